@@ -26,6 +26,8 @@ export interface Plateforme {
   surConnexion(action: () => void): Annuler;
   visible(): boolean;
   enLigne(): boolean;
+  /** Address of the page: the practice business serves it and the relay from one place. */
+  readonly page: string;
   readonly agent: string;
   readonly langues: readonly string[];
   /** Absent where the web view cannot decompress. */
@@ -105,6 +107,10 @@ function plateformeDuNavigateur(): Plateforme {
     },
     visible: () => document.visibilityState !== 'hidden',
     enLigne: () => navigator.onLine !== false,
+    orienterDocument: (langue, sens) => void Object.assign(document.documentElement, { lang: langue, dir: sens }),
+    get page() {
+      return location.href;
+    },
     get agent() {
       return navigator.userAgent;
     },

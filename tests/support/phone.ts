@@ -42,6 +42,8 @@ export function createPhone(
     bridges: {} as Record<string, unknown>,
     visible: true,
     online: true,
+    /** What the page last wrote on its root element. */
+    root: undefined as { lang: string; dir: string } | undefined,
     /** Set it to answer the phone's sockets; without it the test opens them by hand. */
     onSocket: undefined as ((socket: TestSocket) => void) | undefined,
     emit,
@@ -106,6 +108,8 @@ export function createPhone(
     surConnexion: (run) => listen('connectionchange', run),
     visible: () => phone.visible,
     enLigne: () => phone.online,
+    orienterDocument: (lang, dir) => void (phone.root = { lang, dir }),
+    page: 'http://localhost:5173/index-mobile.html',
     agent: 'Mozilla/5.0 (Linux; Android 11; SM-A107F Build/RP1A) ZUVIMobile',
     langues: ['fr-FR'],
     gunzip: async (bytes) => gunzipSync(bytes).toString('utf8'),
