@@ -1,0 +1,58 @@
+import type { Clock } from '../../dev-server/area';
+import { createLanCaller, LanFailure } from '../../dev-server/bridges';
+import { createLanBridge, lanSwitches } from '../../dev-server/browser/lanBridge';
+import { type Business, type BusinessOptions, createBusiness } from '../../dev-server/core';
+import { answerAtDoor } from '../../dev-server/doors';
+import { createRelay } from '../../dev-server/relay';
+import type { TestPhone, TestSocket } from './phone';
+
+/** A practice business that lives on the phone's hand-driven clock; its relay answers the phone's sockets. */
+export function businessOf(phone: TestPhone, options: BusinessOptions = {}): Business {
+  const business = createBusiness({ clock: clockOf(phone), ...options });
+  connectPhone(phone, business);
+  return business;
+}
+
+/** The relay answers the phone's sockets from now on; it knows these businesses by their server codes. */
+export function connectPhone(phone: TestPhone, ...businesses: Business[]): void {
+  const accept = createRelay(businesses, clockOf(phone));
+  phone.onSocket = (socket: TestSocket) => {
+    // A network hands nothing over within the call that sends it.
+    const end = accept({
+      send: (text) => queueMicrotask(() => socket.deliver(text)),
+      close: (code, reason) => queueMicrotask(() => socket.drop(code, reason)),
+      cut: () => queueMicrotask(() => socket.drop()),
+    });
+    socket.peer = {
+      receive: (text) => queueMicrotask(() => end.receive(text)),
+      close(code = 1005, reason = '') {
+        end.closed(code, reason);
+        queueMicrotask(() => socket.drop(code, reason));
+      },
+    };
+    queueMicrotask(() => {
+      if (socket.readyState !== 0) return;
+      if (phone.online) socket.open();
+      else socket.fail();
+    });
+  };
+}
+
+/** Gives the phone its native `ZuviLan`, on the network of these businesses. The switches may change at any time. */
+export function connectBridge(phone: TestPhone, ...businesses: Business[]) {
+  const clock = clockOf(phone);
+  const openLine = async (business: Business) => ({
+    empreinte: business.fingerprints[business.levers.certificate],
+    async exchange(request: Parameters<typeof answerAtDoor>[1]) {
+      const answer = await answerAtDoor(business, request);
+      if (answer === 'cut') throw new LanFailure('COUPE');
+      return answer === 'silence' ? new Promise<never>(() => {}) : answer;
+    },
+    end() {},
+  });
+  const switches = lanSwitches();
+  phone.bridges.ZuviLan = createLanBridge(createLanCaller(businesses, openLine, clock), phone.emit, switches);
+  return switches;
+}
+
+const clockOf = (phone: TestPhone): Clock => ({ now: phone.now, after: phone.plateforme.apres });
