@@ -1,5 +1,5 @@
 import { CLES, hexadecimal } from './cles';
-import { plateforme } from './plateforme';
+import { age, plateforme } from './plateforme';
 
 export interface MobileUser {
   id: string;
@@ -39,13 +39,35 @@ export const getPairingToken = () => plateforme.local.lire(CLES.appairage);
 export const setPairingToken = (jeton?: string | null) => poser(CLES.appairage, jeton);
 export const noterHeureJeton = () => plateforme.local.ecrire(CLES.heureJeton, String(plateforme.maintenant()));
 
+/** Time since the access token was obtained, in ms; 0 when that time is not known. */
+export function ageJeton(): number {
+  const obtenu = Number(plateforme.local.lire(CLES.heureJeton));
+  return obtenu > 0 && Number.isFinite(obtenu) ? age(obtenu) : 0;
+}
+
 /**
  * Which sign-in of this page is in force. A request outlives a sign-out by up to 95 s: whoever acts on its answer
  * compares this number first, or one user's late answer signs the next one out.
  */
 export const numeroConnexion = () => connexions;
-export const compterConnexion = () => void connexions++;
 let connexions = 0;
+
+/** Opens the session of the user who just signed in, in the warehouse he left last when he may still work there. */
+export function ouvrirSession(user: MobileUser, jeton: string, renouvellement?: string | null): void {
+  connexions++;
+  setAuthToken(jeton);
+  setRefreshToken(renouvellement);
+  noterHeureJeton();
+  setCurrentUser(user);
+  sansEchec(() => {
+    const { userId, warehouseId } = JSON.parse(plateforme.local.lire(CLES.dernierEntrepot) ?? '{}');
+    const permis = user.warehouseIds.length === 0 || user.warehouseIds.includes(warehouseId);
+    if (userId === user.id && typeof warehouseId === 'string' && permis) setWarehouseId(warehouseId);
+  });
+  // The memory serves the very next sign-in only, whoever signs in.
+  sansEchec(() => plateforme.local.oublier(CLES.dernierEntrepot));
+  clearLogoutReason();
+}
 
 /** This phone's lasting name at the server computer, made on first use. It survives even a full reset. */
 export function getMachineId(): string {
@@ -89,7 +111,8 @@ export function getLogoutReason(): RaisonDeconnexion | null {
   }
 }
 
-export const setLogoutReason = (raison: RaisonDeconnexion) => plateforme.local.ecrire(CLES.raisonDeconnexion, raison);
+export const setLogoutReason = (raison: RaisonDeconnexion) =>
+  sansEchec(() => plateforme.local.ecrire(CLES.raisonDeconnexion, raison));
 
 export const clearLogoutReason = () => sansEchec(() => plateforme.local.oublier(CLES.raisonDeconnexion));
 
@@ -99,7 +122,7 @@ function poser(cle: string, valeur?: string | null): void {
 }
 
 /** For the steps whose failure must not stop what follows them. */
-function sansEchec(action: () => void): void {
+export function sansEchec(action: () => void): void {
   try {
     action();
   } catch {
