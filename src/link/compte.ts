@@ -88,9 +88,7 @@ let dernierRafraichissement = 0;
 /** Follows the user's rights, role and warehouses each time the application comes back to the foreground. */
 export const ecouterRetourUtilisateur = (): Annuler =>
   plateforme.surVisibilite(() => {
-    if (!plateforme.visible()) return;
-    void rafraichirUtilisateur();
-    void refreshNetworkInfo();
+    if (plateforme.visible()) void rafraichirUtilisateur();
   });
 
 /** Reads the signed-in user again, at most every 5 minutes; true when something that counts has changed. */

@@ -26,6 +26,8 @@ export interface Plateforme {
   surConnexion(action: () => void): Annuler;
   visible(): boolean;
   enLigne(): boolean;
+  /** Writes `lang` and `dir` on the document's root element. */
+  orienterDocument(langue: string, sens: 'ltr' | 'rtl'): void;
   /** Address of the page: the practice business serves it and the relay from one place. */
   readonly page: string;
   readonly agent: string;
