@@ -1,0 +1,46 @@
+import type { ReactNode } from 'react';
+import type { Ton } from './couleurs';
+import { onduler } from './gestes';
+import { Icone, type RoleIcone } from './icones';
+
+export interface EmptyStateProps {
+  icon?: RoleIcone;
+  /** A colour of its own for the icon: "Aucun retard" is good news. */
+  ton?: Ton;
+  title: ReactNode;
+  message?: ReactNode;
+  /** A second, bolder line. */
+  precision?: ReactNode;
+  /** An error is announced at once. */
+  variant?: 'empty' | 'error';
+  action?: { label: string; onClick: () => void; enCours?: boolean };
+}
+
+/** In place of a list that is empty or could not be read. Its scrolling container takes `scroll--centre`. */
+export function EmptyState({ icon, ton, title, message, precision, variant = 'empty', action }: EmptyStateProps) {
+  const erreur = variant === 'error';
+  return (
+    <div className={erreur ? 'empty empty--error' : 'empty'} role={erreur ? 'alert' : undefined}>
+      <div className={ton ? `empty__icon tile--${ton}` : 'empty__icon'}>
+        <Icone role={icon ?? (erreur ? 'erreur' : 'vide')} taille={32} />
+      </div>
+      <h2 className="empty__title">{title}</h2>
+      {message && <p className="empty__text">{message}</p>}
+      {precision && <p className="empty__detail">{precision}</p>}
+      {action && (
+        <button
+          type="button"
+          className="button button--accent tap"
+          disabled={action.enCours}
+          onClick={(e) => {
+            onduler(e);
+            action.onClick();
+          }}
+        >
+          {action.enCours && <Icone role="attente" />}
+          <span>{action.label}</span>
+        </button>
+      )}
+    </div>
+  );
+}

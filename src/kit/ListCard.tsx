@@ -1,0 +1,109 @@
+import { type ReactNode, useRef } from 'react';
+import type { Couleur } from './couleurs';
+import { toucher, useLongPress } from './gestes';
+import { Num } from './Num';
+
+export interface BreakdownItem {
+  label: string;
+  value: ReactNode;
+  color?: Couleur;
+  /** A part at zero. */
+  muted?: boolean;
+  /** The figure that leads, at the end edge. */
+  emphasis?: boolean;
+}
+
+export interface ListCardProps {
+  title: ReactNode;
+  /** Chip or small button. A button in it, or in the footer, does not open the card. */
+  titleRight?: ReactNode;
+  breakdown?: BreakdownItem[];
+  reference?: string;
+  dateTime?: string;
+  /** Stripe along the start edge. */
+  statusColor?: string;
+  onClick?: () => void;
+  onLongPress?: () => void;
+  footer?: ReactNode;
+  /** In ms: cards enter one after another. */
+  animationDelay?: number;
+  /** First card of another customer: more space above. */
+  nouveauGroupe?: boolean;
+}
+
+/**
+ * One row of a list. Long lists wrap it in a `memo` component of their own that takes the record, so that a typed
+ * letter or a right tested by the page does not draw every card again.
+ */
+export function ListCard({
+  title,
+  titleRight,
+  breakdown = [],
+  reference,
+  dateTime,
+  statusColor,
+  onClick,
+  onLongPress,
+  footer,
+  animationDelay,
+  nouveauGroupe = false,
+}: ListCardProps) {
+  const carte = useRef<HTMLElement>(null);
+  const appuiLong = useLongPress(() => onLongPress?.());
+  let classes = 'row-card tap';
+  if (statusColor) classes += ' row-card--stripe';
+  if (nouveauGroupe) classes += ' is-new-group';
+  return (
+    <article
+      ref={carte}
+      className={classes}
+      style={animationDelay ? { animationDelay: `${animationDelay}ms` } : undefined}
+      {...(onLongPress ? appuiLong : undefined)}
+    >
+      {statusColor && <span className="row-card__stripe" style={{ background: statusColor }} />}
+      <div className="row-card__top">
+        {onClick ? (
+          <button
+            type="button"
+            className="row-card__title row-card__open clamp-2"
+            onClick={(e) => {
+              toucher({ currentTarget: carte.current, clientX: e.clientX, clientY: e.clientY }, 6);
+              onClick();
+            }}
+          >
+            {title}
+          </button>
+        ) : (
+          <div className="row-card__title clamp-2">{title}</div>
+        )}
+        {titleRight}
+      </div>
+      {breakdown.length > 0 && (
+        <div className="figures">
+          {breakdown.map((element) => (
+            <BreakdownCell key={element.label} {...element} />
+          ))}
+        </div>
+      )}
+      {(reference || dateTime) && (
+        <p className={`row-card__meta cut${breakdown.length > 0 ? ' row-card__meta--ruled' : ''}`}>
+          {reference && <b className="num">{reference}</b>}
+          {reference && dateTime && ' · '}
+          {dateTime && <Num>{dateTime}</Num>}
+        </p>
+      )}
+      {footer}
+    </article>
+  );
+}
+
+export function BreakdownCell({ label, value, color, muted = false, emphasis = false }: BreakdownItem) {
+  return (
+    <span className={emphasis ? 'figure figure--strong figure--end' : 'figure'}>
+      <span className="caps">{label}</span>
+      <span className={muted ? 'figure__value is-off' : 'figure__value'} style={muted ? undefined : { color }}>
+        {value}
+      </span>
+    </span>
+  );
+}

@@ -1,0 +1,74 @@
+import { formatDate, formatHeure } from './formats';
+import { brut, type Html, html, scriptImpression } from './gabarit';
+import type { FormatPapier } from './impression';
+
+/** What every thermal ticket has in common. Its own rules come after these ones. */
+export interface PageTicket {
+  titre: string;
+  papier: FormatPapier;
+  /** The receipt: header, sections, footer. */
+  corps: Html | Html[];
+  /** The time that the page gets to settle before it prints itself. */
+  delaiImpressionMs: number;
+  /** Rules of this ticket alone. */
+  styles?: string;
+}
+
+export function pageTicket({ titre, papier, corps, delaiImpressionMs, styles = '' }: PageTicket): string {
+  return html`<!doctype html>
+<html lang="fr"><head><meta charset="utf-8"><meta name="viewport" content="width=device-width, initial-scale=1.0"><title>${titre}</title><style>${brut(stylesTicket(papier) + styles)}</style></head>
+<body><div class="receipt">${corps}</div>
+<button type="button" class="print-btn no-print" onclick="window.print()">Imprimer</button>
+${scriptImpression(delaiImpressionMs)}</body></html>`.source;
+}
+
+/** `precisions` are small lines under the title: a date, a type. */
+export function enteteTicket(titre: string, ...precisions: Array<string | undefined>): Html {
+  return html`<div class="brand">ZUVI</div><div class="subtitle">DISTRIBUTION</div><div class="sep"></div>
+<div class="center bold">${titre}</div>${precisions.map((ligne) => ligne && html`<div class="subtitle meta">${ligne}</div>`)}<div class="sep"></div>`;
+}
+
+/** `avant` stands on a line of its own above the time of printing. */
+export function piedTicket(avant?: string, maintenant = new Date()): Html {
+  const instant = maintenant.toISOString();
+  return html`<div class="footer">${avant && html`${avant}<br>`}Imprimé le ${formatDate(instant)} à ${formatHeure(instant)}<br>Application mobile ZUVI</div>`;
+}
+
+/** Label on the left, value on the right. */
+export const ligneTicket = (label: string, valeur: string): Html =>
+  html`<div class="row"><span>${label}</span><span>${valeur}</span></div>`;
+
+/** Any paper but the wide one takes the narrow sizes. */
+export function stylesTicket(papier: FormatPapier): string {
+  const large = papier === '88mm';
+  const largeur = large ? '88mm' : '58mm';
+  const [base, grand, petit] = large ? ['11px', '13px', '9px'] : ['9.5px', '12px', '8.5px'];
+  return `
+@page{size:${largeur} auto;margin:2mm}
+*{box-sizing:border-box}
+body{margin:0;background:#f3f4f6;color:#000;font:700 ${base}/1.25 'Courier New','Lucida Console',monospace}
+.receipt{width:${largeur};margin:12px auto;padding:4mm;background:#fff;border-radius:2px;box-shadow:0 1px 4px rgba(0,0,0,.2)}
+.bold,b{font-weight:800}
+.center,.brand,.subtitle,.footer,.empty{text-align:center}
+.brand{font-size:${grand};font-weight:800;letter-spacing:1px}
+.meta,.small,.footer,.empty,.section,.tab{font-size:${petit}}
+.large{font-size:${grand};font-weight:800}
+.sep{margin:4px 0;border-top:1px dashed #000}
+.row{display:flex;align-items:baseline;justify-content:space-between;gap:4px}
+.row>:first-child{flex:1 1 auto;min-width:0}
+.row>:last-child{flex:none;text-align:right}
+.section{margin-top:6px;border-bottom:1px dashed #000;font-weight:800;letter-spacing:.5px;text-transform:uppercase}
+.tab{width:100%;border-collapse:collapse}
+.tab td,.tab th{padding:1px 2px;vertical-align:top;text-align:left}
+.tab th{border-bottom:1px dashed #000;font-weight:800}
+.tab .num{text-align:right;white-space:nowrap}
+.tab .total td{border-top:1px solid #000;font-weight:800}
+.box{margin-top:4px;padding:4px 5px;border:1px solid #000}
+.signatures{display:flex;gap:8px;margin-top:14px;font-size:${petit};text-align:center}
+.signatures>*{flex:1;border-top:1px solid #000}
+.footer{margin-top:8px;padding-top:4px;border-top:1px dashed #000}
+.empty{color:#444;font-style:italic}
+.print-btn{position:fixed;right:12px;bottom:12px;padding:10px 18px;border:0;border-radius:8px;background:#c8102e;color:#fff;font:700 14px Helvetica,Arial,sans-serif;box-shadow:0 2px 6px rgba(0,0,0,.3)}
+@media print{body{background:#fff}.receipt{width:100%;margin:0;padding:2mm;border:0;border-radius:0;box-shadow:none}.no-print{display:none}}
+`;
+}
