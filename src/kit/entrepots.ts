@@ -1,0 +1,112 @@
+import { useEffect, useState } from 'react';
+import { apiRequest } from '../link/apiRequest';
+import { currentUser, getWarehouseId, setWarehouseId } from '../link/session';
+import { cacheDePage, relancerApplication } from './caches';
+import { REPONSE_ILLISIBLE } from './erreurLecture';
+
+/** A warehouse as the server lists it. Flags may arrive as 1 or "1": read them with `drapeau`. */
+export interface Warehouse {
+  id: string;
+  name: string;
+  code?: string;
+  address?: string | null;
+  isActive?: unknown;
+  isDefault?: unknown;
+  isPrimaryMerchandise?: unknown;
+  isPrimaryEmptyPackaging?: unknown;
+  isEmptyPackagingOnly?: unknown;
+  posEnabled?: unknown;
+  /** These two lists may arrive as their JSON text: read them with `listeOuTexte`. */
+  assignedUserIds?: unknown;
+  allowedPricingCategoryIds?: unknown;
+  defaultPricingCategoryId?: string | null;
+  deletedAt?: string | null;
+}
+
+export interface WarehouseState {
+  /** The active warehouse, fixed when the component first renders. */
+  warehouseId: string | null;
+  currentWarehouse: Warehouse | null;
+  /** "—" until the list is read. */
+  currentWarehouseName: string;
+  /** Every warehouse of the business, deleted and inactive ones included. */
+  allWarehouses: Warehouse[];
+  /** Null places no restriction. */
+  allowedWarehouseIds: string[] | null;
+  canSwitchWarehouse: boolean;
+  changeWarehouse: () => void;
+}
+
+const entrepots = cacheDePage<Warehouse[]>('entrepots', 'autreServeur');
+const AUCUN: Warehouse[] = [];
+
+export function useWarehouse(): WarehouseState {
+  const [warehouseId] = useState(entrepotActif);
+  const [allWarehouses, setAllWarehouses] = useState(() => entrepots.lire() ?? AUCUN);
+
+  useEffect(() => {
+    if (entrepots.lire()) return;
+    let present = true;
+    lireEntrepots().then(
+      (liste) => present && setAllWarehouses(liste),
+      () => {}, // The pages work without the names; the next page asks again.
+    );
+    return () => {
+      present = false;
+    };
+  }, []);
+
+  const currentWarehouse = allWarehouses.find(({ id }) => String(id) === warehouseId) ?? null;
+  return {
+    warehouseId,
+    currentWarehouse,
+    currentWarehouseName: currentWarehouse?.name || '—',
+    allWarehouses,
+    allowedWarehouseIds: allowedWarehouseIds(),
+    canSwitchWarehouse: peutChangerEntrepot(),
+    changeWarehouse,
+  };
+}
+
+/** The warehouses that the signed-in user may work in; null places no restriction. */
+export function allowedWarehouseIds(): string[] | null {
+  const user = currentUser();
+  if (!user || user.role === 'admin' || !Array.isArray(user.warehouseIds)) return null;
+  return user.warehouseIds.length > 0 ? user.warehouseIds.map(String) : null;
+}
+
+export function peutChangerEntrepot(): boolean {
+  const permis = allowedWarehouseIds();
+  return permis === null || permis.length > 1;
+}
+
+/** The name of a warehouse, or its id as long as the list is not read. */
+export function nomEntrepot(id: string | null | undefined): string {
+  if (!id) return '—';
+  return entrepots.lire()?.find((entrepot) => String(entrepot.id) === String(id))?.name || String(id);
+}
+
+/** The stored warehouse, or the first allowed one, stored in its place. */
+function entrepotActif(): string | null {
+  const enregistre = getWarehouseId();
+  const permis = allowedWarehouseIds();
+  if (!permis || (enregistre && permis.includes(enregistre))) return enregistre;
+  setWarehouseId(permis[0]);
+  return permis[0] ?? null;
+}
+
+function lireEntrepots(): Promise<Warehouse[]> {
+  return entrepots.garder(
+    apiRequest<unknown>('/warehouses').then((liste) => {
+      if (!Array.isArray(liste)) throw new Error(REPONSE_ILLISIBLE);
+      return liste as Warehouse[];
+    }),
+  );
+}
+
+/** The application starts again, so that no page keeps anything of the former warehouse, and asks for another one. */
+function changeWarehouse(): void {
+  if (!peutChangerEntrepot()) return;
+  setWarehouseId(null);
+  relancerApplication();
+}
