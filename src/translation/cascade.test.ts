@@ -1,0 +1,135 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { estJamaisTraduit, plurielAnglais, traduireAvecCache, traduireDateFr, traduireRecursif } from './cascade';
+import { cacheTraductions, indexerCatalogue } from './catalogue';
+
+const en = (texte: string) => traduireAvecCache(texte, 'en');
+
+describe('steps', () => {
+  beforeEach(() =>
+    indexerCatalogue('en', {
+      Bordereau: 'Slip',
+      Caisse: 'Cash register',
+      Solde: 'Balance',
+      Échéance: 'Due date',
+      Emballage: 'Packaging',
+      Étape: 'Step',
+      'En attente': 'Pending',
+      'Bonjour {0}': 'Hello {0}',
+      '{0} bordereaux': '{0} slips',
+      '{0} dispo': '{0} avail.',
+      '{0} · par {1}': '{0} · by {1}',
+      'Client {0}': 'Customer {0}',
+      'Client {0} introuvable': 'Customer {0} not found',
+      'Reste : —': 'Nothing left',
+      'le bordereau{0} est archivé': 'the slip{0} archived',
+      'Erreur :\n{0}': 'Error:\n{0}',
+      '{0} de {1} {2}': '{2} of {1} {0} {7}',
+    }),
+  );
+
+  test.each([
+    ['exact', 'Bordereau', 'Slip'],
+    ['case matters', 'bordereau', 'bordereau'],
+    ['value', 'Bonjour Rakoto', 'Hello Rakoto'],
+    ['value that is itself known', 'Client Caisse introuvable', 'Customer Cash register not found'],
+    ['heaviest entry first', 'Client 12 introuvable', 'Customer 12 not found'],
+    ['French ending', 'le bordereaus est archivé', 'the slips archived'],
+    ['ordinary value in the place of an ending', 'le bordereau BRD-1 est archivé', 'the slip BRD-1 archived'],
+    ['moved and unknown placeholders', '2 de Solde A', 'A of Balance 2 {7}'],
+    ['dollar signs in values', "Bonjour $& $1 $'", "Hello $& $1 $'"],
+    ['lines', 'Bordereau\n\nRakoto\nCaisse', 'Slip\n\nRakoto\nCash register'],
+    ['entry over several lines', 'Erreur :\nCaisse', 'Error:\nCash register'],
+    ['unknown lines', 'Rakoto\nRabe', 'Rakoto\nRabe'],
+    ['surrounding spaces', '  Caisse ', '  Cash register '],
+    ['symbols', '✓ Caisse', '✓ Cash register'],
+    ['emoji of several characters', '👨‍👩‍👧 ⚠️ Caisse', '👨‍👩‍👧 ⚠️ Cash register'],
+    ['colon', 'Solde : ', 'Balance: '],
+    ['full-width colon', 'Solde ：', 'Balance：'],
+    ['segments', 'Caisse · Rakoto — Solde', 'Cash register · Rakoto — Balance'],
+    ['empty value before a segment', 'Reste : — · Échéance', 'Nothing left · Due date'],
+    ['trailing number', 'Étape 2/5', 'Step 2/5'],
+    ['entry that spans a separator', 'Caisse · par Rakoto', 'Cash register · by Rakoto'],
+    ['value that would swallow a segment', 'Caisse · 12 dispo', 'Cash register · 12 avail.'],
+    ['counted segments', '3 bordereaux · 12 dispo', '3 slips · 12 avail.'],
+  ])('%s', (_, francais, anglais) => expect(en(francais)).toBe(anglais));
+
+  test('gives up below four levels', () => {
+    const emboite = (niveaux: number) => `${'Bonjour '.repeat(niveaux)}Caisse`;
+    expect(en(emboite(4))).toBe('Hello Hello Hello Hello Cash register');
+    expect(en(emboite(5))).toBe('Hello Hello Hello Hello Hello Caisse');
+    expect(traduireRecursif('Caisse', 'en', 5)).toBeUndefined();
+  });
+});
+
+describe('dates', () => {
+  beforeEach(() => indexerCatalogue('de', { 'Du {0} au {1}': 'Vom {0} bis {1}' }));
+  const le = (jour: number, mois: number, annee: number, options: Intl.DateTimeFormatOptions, locale = 'de-DE') =>
+    new Intl.DateTimeFormat(locale, options).format(new Date(annee, mois - 1, jour));
+
+  test('follow the French form in the language', () => {
+    const long = { month: 'long', year: 'numeric' } as const;
+    expect(traduireDateFr('juillet 2026', 'de')).toBe(le(1, 7, 2026, long));
+    expect(traduireDateFr('vendredi 3 juillet 2026', 'de')).toBe(
+      le(3, 7, 2026, { ...long, weekday: 'long', day: 'numeric' }),
+    );
+    expect(traduireDateFr('Ven. 03 juil. 2026', 'de')).toBe(
+      le(3, 7, 2026, { weekday: 'short', day: '2-digit', month: 'short', year: 'numeric' }),
+    );
+    expect(traduireDateFr('3 août 2026', 'ar')).toBe(
+      le(3, 8, 2026, { ...long, day: 'numeric' }, 'ar-u-ca-gregory-nu-latn'),
+    );
+    const jour = (n: number) => le(n, 3, 2026, { ...long, day: 'numeric' });
+    expect(traduireAvecCache('Du 3 mars 2026 au 4 mars 2026', 'de')).toBe(`Vom ${jour(3)} bis ${jour(4)}`);
+  });
+
+  test.each([
+    ['31 avril 2026', 'no such day'],
+    ['29 février 2026', 'no leap year'],
+    ['lundi 3 juillet 2026', 'another weekday'],
+    ['juil. 2026', 'abbreviated month alone'],
+    ['vendredi juillet 2026', 'weekday without a day'],
+    ['3  juillet 2026', 'two spaces'],
+    ['le 3 juillet 2026', 'more than a date'],
+  ])('%s is no date: %s', (texte) => expect(traduireDateFr(texte, 'de')).toBeUndefined());
+});
+
+test('never translated as a part: amounts, codes, what has no letter', () => {
+  const jamais = ['', '—', '12:30', '12 500 Ar', '−4,5 %', '(3) kg', 'BRD-2026/014', 'v2.1', 'EMB', 'caisse.voir'];
+  const parfois = ['Ar', 'Caisse', 'a', 'Arriéré', '3 kilos', 'Caisse 3', '12 Ar dus'];
+  expect(jamais.filter((texte) => !estJamaisTraduit(texte))).toEqual([]);
+  expect(parfois.filter(estJamaisTraduit)).toEqual([]);
+});
+
+test('English plural after a known noun only', () => {
+  expect(plurielAnglais('en', 's', 'Two delivery Note')).toBe('s');
+  expect(plurielAnglais('en', 's', 'a gridline')).toBe('');
+  expect(plurielAnglais('en', 'ent', 'the slip')).toBe('');
+  expect(plurielAnglais('de', 's', 'the slip')).toBe('');
+});
+
+describe('cache', () => {
+  beforeEach(() =>
+    indexerCatalogue('en', { Caisse: 'Solde', Solde: 'Balance', Avoir: 'Note', 'Client {0}': 'Note {0}' }),
+  );
+
+  test('keeps what was found and what was not, but no text that needs no lookup', () => {
+    for (const texte of ['', '—', '12:30', 'Note']) expect(en(texte)).toBe(texte);
+    expect(traduireAvecCache('Caisse', 'hi')).toBe('Caisse');
+    expect(cacheTraductions.size).toBe(0);
+    for (const texte of ['Caisse', 'Rakoto']) en(texte);
+    expect([...cacheTraductions.values()]).toEqual(['Solde', 'Rakoto']);
+  });
+
+  test('a translation is not translated again, unless it is a French text too', () => {
+    expect(en('Client Rabe')).toBe('Note Rabe');
+    expect(en('Note Rabe')).toBe('Note Rabe');
+    expect(en(en('Caisse'))).toBe('Balance');
+  });
+
+  test('drops the oldest text when full', () => {
+    for (let i = 0; i <= 4000; i++) en(`Rabe ${i} !`);
+    expect(cacheTraductions.size).toBe(4000);
+    expect(cacheTraductions.has('en\u0000Rabe 0 !')).toBe(false);
+    expect(cacheTraductions.has('en\u0000Rabe 1 !')).toBe(true);
+  });
+});
