@@ -46,6 +46,8 @@ export function treasury(office: Office) {
     });
   }
 
+  treasuries.update('T5', { deletedAt: time(30) });
+
   const move = cashBook(office);
   call<Omit<Movement, 'id' | 'createdAt'>>('POST /_operations/treasury-movement', ({ body }) => {
     if (!(body.amount > 0) || !body.description) refuse(400, 'Montant et libellé obligatoires.');
@@ -74,4 +76,6 @@ const TREASURIES: readonly [string, string, Treasury['type'], number][] = [
   ['T1', 'Caisse centrale', 'cash', 1_250_000],
   ['T2', 'Mobile money', 'mobile_money', 480_500],
   ['T3', 'Banque', 'bank', 112_450_000],
+  ['T4', 'Banque de secours', 'bank', -85_000],
+  ['T5', 'Ancienne caisse', 'cash', 0],
 ];

@@ -1,0 +1,72 @@
+import { readFile } from 'node:fs/promises';
+import type { IncomingMessage, Server, ServerResponse } from 'node:http';
+import { extname, join, normalize } from 'node:path';
+import { createServer as createVite } from 'vite';
+
+const PAGE = 'index-mobile.html';
+
+/** Puts the native bridges of a phone into the page, before the client's own script. */
+const BRIDGES = `<script type="module">
+import { installBridges } from '/practice/browser/bridges';
+installBridges();
+</script>`;
+
+const TYPES: Record<string, string> = {
+  '.css': 'text/css',
+  '.html': 'text/html',
+  '.js': 'text/javascript',
+  '.json': 'application/json',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.woff2': 'font/woff2',
+};
+
+export interface Client {
+  answer(request: IncomingMessage, response: ServerResponse): Promise<void>;
+  stop(): Promise<void>;
+}
+
+/** The client from its sources: a change in a file shows at once. */
+export async function clientFromSources(root: string, server: Server): Promise<Client> {
+  const vite = await createVite({
+    configFile: join(root, 'vite.config.ts'),
+    root: join(root, 'src'),
+    mode: 'practice',
+    appType: 'custom',
+    server: { middlewareMode: true, hmr: { server } },
+  });
+  return {
+    async answer(request, response) {
+      if (!isPage(request)) return vite.middlewares(request, response, () => notFound(response));
+      const html = await readFile(join(root, 'src', PAGE), 'utf8').catch(() => undefined);
+      if (html === undefined) return notFound(response);
+      sendPage(response, await vite.transformIndexHtml(`/${PAGE}`, html));
+    },
+    stop: () => vite.close(),
+  };
+}
+
+/** The built client of a folder. */
+export function clientFromBuild(folder: string): Client {
+  return {
+    async answer(request, response) {
+      const path = isPage(request) ? PAGE : decodeURIComponent(new URL(request.url!, 'http://client').pathname);
+      const file = join(folder, normalize(join('/', path)));
+      const content = await readFile(file).catch(() => undefined);
+      if (content === undefined) notFound(response);
+      else if (path === PAGE) sendPage(response, content.toString('utf8'));
+      else response.writeHead(200, { 'content-type': TYPES[extname(file)] ?? 'application/octet-stream' }).end(content);
+    },
+    stop: async () => {},
+  };
+}
+
+const isPage = ({ url = '' }: IncomingMessage) => /^\/(index-mobile\.html)?([?#]|$)/.test(url);
+
+function sendPage(response: ServerResponse, html: string): void {
+  response.writeHead(200, { 'content-type': 'text/html' }).end(html.replace('<head>', `<head>${BRIDGES}`));
+}
+
+function notFound(response: ServerResponse): void {
+  response.writeHead(404, { 'content-type': 'text/plain' }).end('The client has no such file.');
+}

@@ -1,0 +1,32 @@
+import { loadEnv } from 'vite';
+import { SEL_CODE_CONTROLE, TOURS_CODE_CONTROLE } from '../src/link/reglages';
+import { SIGN_INS } from './areas/company';
+import { startPracticeBusiness } from './server';
+import { PRACTICE_SECRET } from './settings';
+import { controlCode } from './tls';
+
+const port = Number(process.env.ZUVI_PRACTICE_PORT || 4180);
+const size = process.env.ZUVI_PRACTICE_SIZE === 'large' ? 'large' : 'small';
+const { url, business, branch } = await startPracticeBusiness({ port, client: 'vite', size }).catch((error) => {
+  if (error.code === 'EADDRINUSE') console.error(`Port ${port} is taken: choose another with ZUVI_PRACTICE_PORT.`);
+  else console.error(error);
+  process.exit(1);
+});
+
+const env = loadEnv('practice', process.cwd());
+const code = controlCode(
+  business.fingerprints[0],
+  env.VITE_CONTROL_CODE_SALT || SEL_CODE_CONTROLE,
+  Number(env.VITE_CONTROL_CODE_ROUNDS || TOURS_CODE_CONTROLE),
+);
+
+console.log(`
+  ZUVI Mobile          ${url}
+  Levers and log       ${url}/practice
+
+  Server code          ${business.room}   (another business: ${branch.room})
+  PIN                  ${PRACTICE_SECRET}
+  On the Wi-Fi         ${business.levers.addresses[0]}, control code ${code}
+  Sign in as           ${SIGN_INS.map(([username]) => username).join(', ')}
+  Password             ${PRACTICE_SECRET}
+`);
