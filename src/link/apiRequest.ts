@@ -79,8 +79,8 @@ async function demander(path: string, options: ApiRequestOptions, rejeu: boolean
   // The relay's own words for "the server computer is not connected", not the server's for "no such record".
   if (status === 404 && refus.includes('room not found')) throw nonPartie(502, messageErreurApi(502), ecriture, brut);
 
-  if (REFUS_APPAIRAGE.has(refus)) {
-    if (!appairage) throw refusDuServeur(status, body, brut, ecriture);
+  const telephoneInconnu = REFUS_APPAIRAGE.has(refus);
+  if (telephoneInconnu && appairage) {
     // A late refusal of the old pairing must not undo the one just made.
     if (getPairingToken() === appairage) {
       setPairingToken(null);
@@ -90,7 +90,7 @@ async function demander(path: string, options: ApiRequestOptions, rejeu: boolean
     throw new ErreurApi(status, msgAppairageRetire, { brut });
   }
 
-  if (status === 401 && !skipAuth) {
+  if (status === 401 && !skipAuth && !telephoneInconnu) {
     const desactive = refus === 'user not found or disabled';
     const renouvelable = !desactive && !rejeu && !autreConnexion();
     if (renouvelable && (await refreshAuthToken()) && !autreConnexion()) return demander(path, options, true);

@@ -182,7 +182,9 @@ export function masquerDetailsTechniques<T>(recu: T): T | string {
     .replace(TRACE, '$1')
     .replace(PORTEUR, MOTS_MASQUAGE.jeton)
     .replace(JETON_WEB, `$1${MOTS_MASQUAGE.jeton}`);
-  const sansUrls = sansJetons.replace(URLS, masquerUrl).replace(HOTES_NUS, MOTS_MASQUAGE.service);
+  const sansUrls = sansJetons
+    .replace(URLS, masquerUrl)
+    .replace(HOTES_NUS, (hote) => MOTS_MASQUAGE.service + ponctuation(hote));
   if (sansUrls !== sansJetons && !francais) return MOTS_MASQUAGE.phraseReseau;
 
   const sansChemins = sansUrls.replace(CHEMINS, MOTS_MASQUAGE.emplacement);
@@ -200,18 +202,21 @@ export function masquerDetailsTechniques<T>(recu: T): T | string {
 }
 
 function masquerUrl(url: string): string {
-  const adresse = sansFin(url, '.,;:!');
-  const ponctuation = url.slice(adresse.length);
+  const fin = ponctuation(url);
+  const adresse = url.slice(0, url.length - fin.length);
   const hote = (/^\w+:\/\/(?:[^/?#]*@)?(\[[^\]]*\]|[^/:?#]*)/.exec(adresse)?.[1] ?? '').toLowerCase();
   const surUnDomaine = (domaines: string[]) => domaines.some((d) => hote === d || hote.endsWith(`.${d}`));
   const portee = porteeIp(hote);
 
-  if (/^file:/i.test(adresse)) return MOTS_MASQUAGE.emplacement + ponctuation;
-  if (surUnDomaine(DOMAINES_SERVICE)) return MOTS_MASQUAGE.service + ponctuation;
+  if (/^file:/i.test(adresse)) return MOTS_MASQUAGE.emplacement + fin;
+  if (surUnDomaine(DOMAINES_SERVICE)) return MOTS_MASQUAGE.service + fin;
   if (surUnDomaine(DOMAINES_GARDES) || portee === 'reseau' || hote.endsWith('.local')) return url;
   const cePoste = portee === 'poste' || hote === 'localhost' || hote === '[::1]';
-  return (cePoste ? MOTS_MASQUAGE.poste : MOTS_MASQUAGE.service) + ponctuation;
+  return (cePoste ? MOTS_MASQUAGE.poste : MOTS_MASQUAGE.service) + fin;
 }
+
+/** The sentence's own punctuation at the end of an address. */
+const ponctuation = (adresse: string) => adresse.slice(sansFin(adresse, '.,;:!').length);
 
 function masquerAdresseIp(trouvee: string, adresse: string): string {
   const portee = porteeIp(adresse);

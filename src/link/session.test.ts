@@ -1,0 +1,76 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createPhone, type TestPhone } from '../../tests/support/phone';
+import { installerPlateforme } from './plateforme';
+import { clearSession, currentUser, getMachineId, modeleTelephone, ouvrirSession, setWarehouseId } from './session';
+
+let phone: TestPhone;
+beforeEach(() => {
+  phone = createPhone();
+  installerPlateforme(phone.plateforme);
+});
+
+const user = (id: string, warehouseIds: string[] = []) => ({
+  id,
+  username: id,
+  fullName: id,
+  role: 'cashier',
+  warehouseIds,
+  modules: null,
+});
+const activeWarehouse = () => phone.local.get('zuvi.mobile.warehouseId');
+
+test('the last warehouse comes back at the same user’s next sign-in, if he may still work there', () => {
+  const signInAgain = (next: ReturnType<typeof user>) => {
+    ouvrirSession(user('awa'), 'access', 'refresh');
+    setWarehouseId('W1');
+    clearSession();
+    ouvrirSession(next, 'access');
+    return activeWarehouse();
+  };
+  expect(signInAgain(user('awa'))).toBe('W1');
+  expect(signInAgain(user('awa', ['W2', 'W1']))).toBe('W1');
+  expect(signInAgain(user('awa', ['W2']))).toBeUndefined();
+  expect(phone.local.has('zuvi.mobile.refreshToken')).toBe(false);
+
+  // Another user's sign-in uses the memory up.
+  expect(signInAgain(user('moussa'))).toBeUndefined();
+  clearSession();
+  ouvrirSession(user('awa'), 'access');
+  expect(activeWarehouse()).toBeUndefined();
+
+  phone.local.set('zuvi.mobile.lastWarehouse', '{unreadable');
+  ouvrirSession(user('awa'), 'access');
+  expect(phone.local.has('zuvi.mobile.lastWarehouse')).toBe(false);
+});
+
+test('a session ends with one notice, and leaves the pairing and the machine id', () => {
+  const cleared = vi.fn();
+  phone.plateforme.ecouter('zuvi.session.cleared', cleared);
+  phone.local.set('zuvi.mobile.pairingToken', 'pairing');
+  const machineId = getMachineId();
+  expect(machineId).toMatch(/^[0-9a-f]{32}$/);
+  ouvrirSession(user('awa'), 'access', 'refresh');
+  clearSession();
+  expect(cleared).toHaveBeenCalledOnce();
+  expect(Object.fromEntries(phone.local)).toEqual({
+    'zuvi.mobile.pairingToken': 'pairing',
+    'zuvi.mobile.machineId': machineId,
+  });
+});
+
+test.each(['{unreadable', '"awa"', '[]', 'null'])('a stored user that reads %s is nobody', (stored) => {
+  phone.local.set('zuvi.mobile.user', stored);
+  expect(currentUser()).toBeNull();
+});
+
+test.each([
+  ['Mozilla/5.0 (Linux; Android 11; SM-A107F Build/RP1A.200720; wv) Chrome/89', 'SM-A107F'],
+  ['Mozilla/5.0 (Linux; Android 10;   Infinix  X650<b>é)', 'Infinix X650b'],
+  [`Mozilla/5.0 (Linux; Android 10; ${'M'.repeat(40)})`, 'M'.repeat(30)],
+  ['Mozilla/5.0 (Linux; Android 10; wv)', undefined],
+  ['Mozilla/5.0 (Linux; Android 10; K)', undefined],
+  ['Mozilla/5.0 (X11; Linux x86_64)', undefined],
+])('%s', (agent, modele) => {
+  installerPlateforme({ ...phone.plateforme, agent });
+  expect(modeleTelephone()).toEqual(modele ? { modele } : {});
+});
