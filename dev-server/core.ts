@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { createAccess } from './access';
 import type { Call, Clock, Office, Route, Size, User } from './area';
 import { areas } from './areas';
-import { type Answer, createLevers, type Loss, type ReceivedRequest } from './levers';
+import { type Answer, createLevers, type Faults, type Loss, type ReceivedRequest } from './levers';
 import { createLog } from './log';
 import { registerNetwork } from './network';
 import { Refusal, refuse } from './refusal';
@@ -76,9 +76,14 @@ export function createBusiness({
   async function handle(envelope: Envelope, route: Route = 'relay'): Promise<Answer> {
     const request = receive(envelope, route);
     log.note('request', request);
-    const faults = levers.take(request);
-    if (faults.loseRequest) return lost(faults.loseRequest);
+    const answer = await answerWith(levers.take(request), request);
+    const { status, headers, lost } = answer;
+    log.note('answer', { method: request.method, path: request.path, route, status, headers, lost });
+    return answer;
+  }
 
+  async function answerWith(faults: Faults, request: ReceivedRequest): Promise<Answer> {
+    if (faults.loseRequest) return lost(faults.loseRequest);
     let answer = await admitted(request, async (user) => {
       if (faults.delayEffect) await pause(faults.delayEffect);
       if (faults.refuse) return { ...faults.refuse, headers: {} };
@@ -86,7 +91,6 @@ export function createBusiness({
     });
     answer = withTag(request, answer);
     if (faults.change) answer = { ...answer, ...faults.change(answer) };
-
     if (faults.delayAnswer) await pause(faults.delayAnswer);
     return faults.loseAnswer ? lost(faults.loseAnswer) : answer;
   }
