@@ -66,7 +66,7 @@ async function demander(path: string, options: ApiRequestOptions, rejeu: boolean
   // The token that sent a write in doubt stays until that write is checked.
   if (!skipAuth && !rejeu && ageJeton() > AGE_RENOUVELLEMENT_MS && !ecritureEnAttenteDeVerification()) {
     await refreshAuthToken();
-    if (autreConnexion()) throw nonPartie(0, msgSessionExpiree, ecriture);
+    if (autreConnexion()) throw sansEffet(0, msgSessionExpiree, ecriture);
   }
 
   const appairage = getPairingToken();
@@ -77,7 +77,7 @@ async function demander(path: string, options: ApiRequestOptions, rejeu: boolean
   const refus = brut.trim().toLowerCase();
 
   // The relay's own words for "the server computer is not connected", not the server's for "no such record".
-  if (status === 404 && refus.includes('room not found')) throw nonPartie(502, messageErreurApi(502), ecriture, brut);
+  if (status === 404 && refus.includes('room not found')) throw sansEffet(502, messageErreurApi(502), ecriture, brut);
 
   const telephoneInconnu = REFUS_APPAIRAGE.has(refus);
   if (telephoneInconnu && appairage) {
@@ -123,7 +123,7 @@ async function envoyer(
   } catch (echec) {
     const brut = (echec instanceof Error && echec.message) || 'Connexion relay échouée';
     if (ecriture && !(echec instanceof ErreurLiaison && !echec.envoye)) throw peutEtreEnregistree(0, brut);
-    throw nonPartie(0, messageErreurApi(0, brut), ecriture, brut);
+    throw sansEffet(0, messageErreurApi(0, brut), ecriture, brut);
   }
 }
 
@@ -163,8 +163,8 @@ function refusDuServeur(status: number, body: unknown, brut: string, ecriture: b
 const peutEtreEnregistree = (status: number, brut: string) =>
   new ErreurApi(status, msgPeutEtreEnregistree, { peutEtreEnregistre: true, brut });
 
-/** The server computer never had the request. Pages know such a write by its status 0. */
-const nonPartie = (status: number, raison: string, ecriture: boolean, brut = raison) =>
+/** A read that gave nothing, or a write that the server computer never had: pages know the latter by its status 0. */
+const sansEffet = (status: number, raison: string, ecriture: boolean, brut = raison) =>
   ecriture
     ? new ErreurApi(0, `Rien n’a été enregistré : ${raison}`, { brut })
     : new ErreurApi(status, raison, { brut });
