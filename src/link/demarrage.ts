@@ -1,9 +1,9 @@
 import { ecouterRetourUtilisateur } from './compte';
-import { etatLiaison } from './etatWifi';
+import { transport } from './etatWifi';
 import { ecouterInfoReseau } from './infoReseau';
 import type { Annuler } from './plateforme';
-import { lireCodeServeur, relais } from './relais';
-import { getPairingToken } from './session';
+import { relais } from './relais';
+import { getPairingToken, sansEchec } from './session';
 import { ecouterWifi } from './sondesWifi';
 
 /**
@@ -11,9 +11,11 @@ import { ecouterWifi } from './sondesWifi';
  * what asks the server computer something. The result stops it all and closes the relay connection.
  */
 export function demarrerLien(): Annuler {
+  // A paired phone opens its relay without waiting for a request, unless the first probe finds the Wi-Fi serving.
+  sansEchec(() => {
+    transport.relaiEnVeille = Boolean(getPairingToken());
+  });
   const arrets = [relais.ecouter(), ecouterWifi(), ecouterInfoReseau(), ecouterRetourUtilisateur()];
-  // Nothing else opens the relay before the first request, and the sign-in screen waits for it.
-  if (getPairingToken() && lireCodeServeur() && etatLiaison().chemin === 'internet') relais.connect().catch(() => {});
   return () => {
     for (const arreter of arrets) arreter();
     relais.disconnect();

@@ -52,17 +52,16 @@ export function repondPresent({ resultat }: IssueSonde): boolean {
 /** Why no address answered as it should, or null when the probe itself failed and says nothing about the network. */
 export function classerIssues(
   issues: IssueSonde[],
-  estEtrangere: (empreinte: string | undefined) => boolean,
+  estEtrangere: (empreinte: string) => boolean,
 ): { etat: EtatWifi; code: string } | null {
-  const echecs = issues.flatMap(({ resultat }) => (resultat.ok ? [] : [resultat]));
-  const certificats = echecs.filter(({ code }) => code === 'EMPREINTE_DIFFERENTE');
-  if (certificats.some(({ empreinte }) => empreinte && !estEtrangere(empreinte))) {
+  if (certificatsInconnus(issues, estEtrangere).length > 0) {
     return { etat: 'empreinte', code: 'EMPREINTE_DIFFERENTE' };
   }
   const refus = issues.filter(refuseLesTelephones);
   if (refus.length > 0) {
     return { etat: 'desactive', code: refus.every(ignoreLeReglage) ? 'SERVEUR_ANCIEN' : 'DESACTIVE' };
   }
+  const echecs = issues.flatMap(({ resultat }) => (resultat.ok ? [] : [resultat]));
   if (echecs.some(({ code, envoye }) => !envoye && (code === 'ERREUR_INTERNE' || code === 'ANNULE'))) return null;
   if (issues.length > 0 && issues.every(({ resultat }) => !resultat.ok && resultat.code === 'PAS_DE_WIFI')) {
     return { etat: 'pas_de_wifi', code: 'PAS_DE_WIFI' };
@@ -70,11 +69,20 @@ export function classerIssues(
   const codes = new Set<string>(echecs.map(({ code }) => code));
   const code =
     (adressesLentes(issues).length > 0 && 'DELAI') ||
-    (certificats.some(({ empreinte }) => estEtrangere(empreinte)) && 'AUTRE_APPAREIL') ||
+    (certificatsPresentes(issues).some(estEtrangere) && 'AUTRE_APPAREIL') ||
     ['PORT_FERME', 'ERREUR_TLS'].find((connu) => codes.has(connu)) ||
     'INJOIGNABLE';
   return { etat: 'injoignable', code };
 }
+
+/** Other certificates than the server computer's, not known to belong to another device. */
+export const certificatsInconnus = (issues: IssueSonde[], estEtrangere: (empreinte: string) => boolean): string[] =>
+  certificatsPresentes(issues).filter((empreinte) => !estEtrangere(empreinte));
+
+const certificatsPresentes = (issues: IssueSonde[]): string[] =>
+  issues.flatMap(({ resultat }) =>
+    !resultat.ok && resultat.code === 'EMPREINTE_DIFFERENTE' && resultat.empreinte ? [resultat.empreinte] : [],
+  );
 
 /** The addresses that took the question and did not answer in time: somebody is there. */
 export const adressesLentes = (issues: IssueSonde[]): string[] =>

@@ -3,7 +3,6 @@ import {
   estEmpreinteEtrangere,
   lenteurToleree,
   marquerWifiOk,
-  noterEmpreinteSuspecte,
   notifierLiaison,
   recommencerWifi,
   relaiAutorise,
@@ -13,7 +12,15 @@ import {
 import { type Annuler, age, plateforme } from './plateforme';
 import { lanRequest, onReseauWifi, pontLanPresent } from './pontLan';
 import { onRelayConnectionChange, relais } from './relais';
-import { adressesLentes, choisirAdresses, classerIssues, type EtatWifi, type IssueSonde, repondPresent } from './sonde';
+import {
+  adressesLentes,
+  certificatsInconnus,
+  choisirAdresses,
+  classerIssues,
+  type EtatWifi,
+  type IssueSonde,
+  repondPresent,
+} from './sonde';
 import {
   ecrireChemin,
   enregistrerWifiLocal,
@@ -124,32 +131,21 @@ async function sonder(sondee: WifiLocalConfig, raison: RaisonSonde): Promise<Eta
   if (!config || cleConfigWifi(config) !== cleConfigWifi(sondee)) return transport.etat;
   transport.dernierContact = plateforme.maintenant();
   if (gagnante) {
-    retenirAdresse(config, gagnante);
+    preferer(config, [gagnante]);
     marquerWifiOk();
     return 'ok';
   }
 
   transport.rotation += tournees;
-  const conclusion = classerIssues(issues, (empreinte) => estEmpreinteEtrangere(config.empreinte, empreinte));
+  const estEtrangere = (empreinte: string) => estEmpreinteEtrangere(config.empreinte, empreinte);
+  const conclusion = classerIssues(issues, estEtrangere);
   if (!conclusion) return transport.etat;
   const { etat, code } = conclusion;
   // One lost ping does not take a working Wi-Fi away.
   if (raison === 'verification' && transport.etat === 'ok' && ++transport.echecsVerification < 2) return etat;
   transport.serveurLent = code === 'DELAI';
-  const lentes = adressesLentes(issues);
-  if (transport.serveurLent && !lentes.includes(config.adresse ?? '')) {
-    retenirAdresse(
-      config,
-      lentes.find((adresse) => config.adresses.includes(adresse)),
-    );
-  }
-  if (etat === 'empreinte') {
-    transport.empreintesSuspectes = [];
-    for (const { resultat } of issues) {
-      if (resultat.ok || resultat.code !== 'EMPREINTE_DIFFERENTE') continue;
-      if (!estEmpreinteEtrangere(config.empreinte, resultat.empreinte)) noterEmpreinteSuspecte(resultat.empreinte);
-    }
-  }
+  if (transport.serveurLent) preferer(config, adressesLentes(issues));
+  if (etat === 'empreinte') transport.empreintesSuspectes = certificatsInconnus(issues, estEtrangere);
   changerEtatWifi(etat, code);
   return etat;
 }
@@ -181,9 +177,10 @@ function interroger(
   });
 }
 
-/** The next requests go to this address first. */
-function retenirAdresse(config: WifiLocalConfig, adresse: string | undefined): void {
-  if (!adresse || adresse === config.adresse || !config.adresses.includes(adresse)) return;
+/** The next requests go to one of the addresses that answered, however late: to the chosen one if it did. */
+function preferer(config: WifiLocalConfig, presentes: string[]): void {
+  const adresse = presentes.find((presente) => config.adresses.includes(presente));
+  if (!adresse || presentes.includes(config.adresse ?? '')) return;
   enregistrerWifiLocal({ ...config, adresse, majLe: plateforme.maintenant() });
 }
 
