@@ -25,16 +25,17 @@ export function createControlPage(business: Business, callLan: ReturnType<typeof
     }
   }
 
-  /** Calls the lever at this path ("levers.expireTokens"), or sets it when it is a plain field. */
-  function pull(path: string, values: unknown[]): void {
+  /** Calls the lever at this path ("levers.expireTokens"), or sets it when it is a plain field; false: there is none. */
+  function pull(path: string, values: unknown[]): boolean {
     const names = path.split('.');
     const last = names.pop()!;
     let owner = controls as unknown as Record<string, unknown>;
-    for (const name of names) owner = Object.hasOwn(owner, name) ? (owner[name] as typeof owner) : {};
-    if (!Object.hasOwn(owner, last)) throw new Error(`No such lever: ${path}`);
+    for (const name of names) owner = (Object.hasOwn(owner, name) ? owner[name] : {}) as typeof owner;
+    if (!Object.hasOwn(owner ?? {}, last)) return false;
     const lever = owner[last];
     if (typeof lever === 'function') lever.apply(owner, values);
     else owner[last] = values[0];
+    return true;
   }
 
   return async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -75,8 +76,9 @@ export function createControlPage(business: Business, callLan: ReturnType<typeof
       }
       case 'POST /practice/lever': {
         const { path, values } = JSON.parse(await readText(request));
-        pull(path, values);
-        return reply('application/json', '{}');
+        return pull(path, values)
+          ? reply('application/json', '{}')
+          : reply('text/plain', `No such lever: ${path}`, 400);
       }
       case 'POST /practice/print':
         prints.push(JSON.parse(await readText(request)));

@@ -1,9 +1,10 @@
-import type { Clock } from '../../dev-server/area';
+import type { Clock, Route } from '../../dev-server/area';
 import { createLanCaller, LanFailure } from '../../dev-server/bridges';
 import { createLanBridge, lanSwitches } from '../../dev-server/browser/lanBridge';
 import { type Business, type BusinessOptions, createBusiness } from '../../dev-server/core';
 import { answerAtDoor } from '../../dev-server/doors';
 import { createRelay } from '../../dev-server/relay';
+import { PRACTICE_SECRET } from '../../dev-server/settings';
 import type { TestPhone, TestSocket } from './phone';
 
 /** A practice business that lives on the phone's hand-driven clock; its relay answers the phone's sockets. */
@@ -56,3 +57,16 @@ export function connectBridge(phone: TestPhone, ...businesses: Business[]) {
 }
 
 const clockOf = (phone: TestPhone): Clock => ({ now: phone.now, after: phone.plateforme.apres });
+
+/** A signed-in station of the business: asks it directly, for tests of what the business itself answers. */
+export async function signIn(business: Business, username = 'admin', secret = PRACTICE_SECRET, route: Route = 'relay') {
+  const headers: Record<string, string> = { 'X-Machine-Id': `station-of-${username}` };
+  const ask = (method: string, path: string, body?: unknown, extra?: Record<string, string>) =>
+    business.handle({ method, path: `/api${path}`, body, headers: { ...headers, ...extra } }, route);
+
+  const pairing = await ask('POST', '/_network/pair', { machineId: headers['X-Machine-Id'], pin: secret });
+  headers['X-Pairing-Token'] = (pairing.body as { token: string }).token;
+  const session = await ask('POST', '/auth/login', { username, password: secret });
+  headers.Authorization = `Bearer ${(session.body as { token: string }).token}`;
+  return ask;
+}
