@@ -180,11 +180,14 @@ export function diagnosticWifi(): DiagnosticWifi | null {
   return { texte: messageErreurWifi(code), ailleurs: true };
 }
 
-/** Asks again when the system resumes the application, and as soon as a certificate raises a doubt. */
+/** Asks again when the application comes back to the foreground, and as soon as a certificate raises a doubt. */
 export function ecouterInfoReseau(): Annuler {
   let avant: EtatLiaison['wifi'] | undefined;
   const arrets = [
     plateforme.ecouter('zuvi-resume', () => void refreshNetworkInfo()),
+    plateforme.surVisibilite(() => {
+      if (plateforme.visible()) void refreshNetworkInfo();
+    }),
     onEtatLiaison(({ wifi, reglage }) => {
       const doute = wifi === 'empreinte' && avant !== 'empreinte';
       avant = wifi;

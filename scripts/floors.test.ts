@@ -1,0 +1,89 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, normalize } from 'node:path';
+import { parseSync } from 'vite';
+import { expect, test } from 'vitest';
+
+/** Imports point down this list, never up. */
+const FLOORS = [
+  ['link'],
+  ['translation'],
+  ['kit'],
+  ['shell'],
+  [
+    'treasury',
+    'slips',
+    'receipts',
+    'products',
+    'sales',
+    'deliveries',
+    'purchasing',
+    'supplier-settlements',
+    'staff',
+    'setup',
+  ],
+];
+
+/** Files of the kit that import nothing of the project: every floor may use them. */
+const PURE_KIT = /^kit\/(formats|amount|centimes|jours|valeurs|recherche|escapeHtml|couleurs|icones)$/;
+
+/** Pages are loaded on first use by the one table that names them, and by the file that builds the running phone. */
+const MAY_NAME_PAGES = /^(shell\/(AppRoutes|App|pages)|index-mobile)$/;
+
+test('imports point down the floors, and files never stand in a circle', () => {
+  const imports = readImports('src');
+  const wrong: string[] = [];
+  for (const [file, targets] of imports) {
+    for (const { target } of targets) {
+      if (PURE_KIT.test(file) && !PURE_KIT.test(target))
+        wrong.push(`${file} must import nothing of the project: ${target}`);
+      if (floor(target) > floor(file) && !PURE_KIT.test(target) && !MAY_NAME_PAGES.test(file))
+        wrong.push(`${file} → ${target}`);
+    }
+  }
+  expect(wrong).toEqual([]);
+  expect(circles(imports)).toEqual([]);
+});
+
+function floor(file: string): number {
+  const index = FLOORS.findIndex((folders) => folders.includes(file.split('/')[0] ?? ''));
+  return index < 0 ? FLOORS.length : index;
+}
+
+type Imports = Map<string, { target: string; lazy: boolean }[]>;
+
+/** What each source file imports of the project, types aside: they leave no trace in the build. */
+function readImports(root: string): Imports {
+  const files = readdirSync(root, { recursive: true, encoding: 'utf8' }).filter(
+    (name) => /\.tsx?$/.test(name) && !/\.test\.|\.d\.ts$/.test(name),
+  );
+  return new Map(
+    files.map((file) => {
+      const { module } = parseSync(file, readFileSync(join(root, file), 'utf8'));
+      const statics = module.staticImports
+        .filter(({ entries }) => entries.length === 0 || entries.some((entry) => !entry.isType))
+        .map(({ moduleRequest }) => ({ path: moduleRequest.value, lazy: false }));
+      const source = readFileSync(join(root, file), 'utf8');
+      const lazy = module.dynamicImports.map(({ moduleRequest }) => ({
+        path: source.slice(moduleRequest.start, moduleRequest.end).replace(/['"`]/g, ''),
+        lazy: true,
+      }));
+      const targets = [...statics, ...lazy]
+        .filter(({ path }) => path.startsWith('.') && !/\.(css|json)$/.test(path))
+        .map(({ path, lazy }) => ({ target: normalize(join(dirname(file), path)), lazy }));
+      return [file.replace(/\.tsx?$/, ''), targets];
+    }),
+  );
+}
+
+function circles(imports: Imports): string[] {
+  const done = new Set<string>();
+  const found: string[] = [];
+  const walk = (file: string, path: string[]) => {
+    if (path.includes(file)) found.push([...path.slice(path.indexOf(file)), file].join(' → '));
+    if (done.has(file) || path.includes(file)) return;
+    for (const { target, lazy } of imports.get(file) ?? []) if (!lazy) walk(target, [...path, file]);
+    done.add(file);
+  };
+  for (const file of imports.keys()) walk(file, []);
+  return found;
+}

@@ -1,0 +1,23 @@
+// `npm test`: everything that must hold before a change lands, on a machine that has only Node and npm.
+import { findBrowser, installPackages, run } from './install.mjs';
+
+installPackages();
+const browser = findBrowser();
+
+const steps = [
+  ['types', 'npm', ['run', '-s', 'types']],
+  ['lint', 'npm', ['run', '-s', 'lint']],
+  ['unused code', 'npx', ['knip']],
+  ['unit tests', 'npm', ['run', '-s', 'unit']],
+  ['build', 'npm', ['run', '-s', 'build']],
+  ['syntax floor of the build', 'npx', ['es-check', 'es2021', 'dist/**/*.js', '--module']],
+  ['build for the browser tests', 'npx', ['vite', 'build', '--mode', 'practice', '--logLevel', 'warn']],
+  ['browser tests', 'npm', ['run', '-s', 'roads']],
+];
+
+for (const [name, command, args] of steps) {
+  const start = Date.now();
+  console.log(`\n▸ ${name}`);
+  run(command, args, { ZUVI_CHROMIUM: browser });
+  console.log(`  ${name}: ${((Date.now() - start) / 1000).toFixed(1)} s`);
+}
