@@ -1,10 +1,11 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { BottomSheet } from './BottomSheet';
-import { FeuillesMasquees } from './feuillesMasquees';
+import { Couche } from './couche';
 import { formatHeure } from './formats';
 import { Icone } from './icones';
 import { estBloque, type LockHolder, placeDuFormulaire, type Relire, useDocumentLock } from './verrous';
+import './DocumentLockBlocker.css';
 
 export interface DocumentLockBlockerProps {
   /** The kind of record: "client", "order", "settlement"… */
@@ -29,24 +30,34 @@ export interface DocumentLockBlockerProps {
 /** Holds the lock of a record while the editor inside shows, and stands in its way while another station has it. */
 export function DocumentLockBlocker({ docType, docId, relire, children, ...feuille }: DocumentLockBlockerProps) {
   const { entamer, ...verrou } = useDocumentLock(docType, docId, relire);
+  const bloque = estBloque(verrou);
   const formulaire = placeDuFormulaire(verrou);
   return (
     <>
-      <FeuillesMasquees value={formulaire === 'masque'}>
-        {/* The events of the editor's sheets pass here too, wherever they are drawn. */}
-        <div className="contents" onPointerDownCapture={entamer} onInputCapture={entamer}>
-          {formulaire !== 'absent' && children}
-        </div>
-      </FeuillesMasquees>
-      {verrou.sansVerrou && !estBloque(verrou) && <AvisSansVerrou />}
-      <FeuilleVerrou open={estBloque(verrou)} perdu={verrou.perdu === true} par={verrou.lockedBy ?? {}} {...feuille} />
+      {/* The touches in the editor's sheets pass here too, wherever the sheets are drawn. */}
+      <div className="lock__editor" onPointerDownCapture={entamer} onInputCapture={entamer}>
+        {formulaire !== 'absent' && children}
+      </div>
+      {formulaire === 'masque' && <CacheEditeur />}
+      {verrou.sansVerrou && !bloque && <AvisSansVerrou />}
+      <FeuilleVerrou open={bloque} perdu={verrou.perdu === true} par={verrou.lockedBy ?? {}} {...feuille} />
     </>
+  );
+}
+
+/** Hides an editor that must keep what was typed. Its sheets draw in layers of their own: only a layer covers them. */
+function CacheEditeur() {
+  const cache = useRef<HTMLDivElement>(null);
+  return (
+    <Couche niveau="sheet" focus={cache}>
+      <div ref={cache} className="lock__cover" tabIndex={-1} />
+    </Couche>
   );
 }
 
 function AvisSansVerrou() {
   return createPortal(
-    <div className="banner banner--over" role="status">
+    <div className="banner lock__notice" role="status">
       <Icone role="hors-ligne" taille={16} />
       <span>Modification sans verrou (serveur injoignable)</span>
     </div>,
@@ -71,25 +82,25 @@ function FeuilleVerrou({ open, perdu, par, onBlocked, title, phrases = {}, issue
     <BottomSheet
       open={open}
       onClose={onBlocked}
-      initialHeightPct={65}
+      initialHeightPct={perdu ? 65 : 55}
       title={
         <span className="lock">
           <span className="tile tile--warning">
             <Icone role="cadenas" />
           </span>
           <span className="lock__text">
-            <span>{perdu ? 'Verrou perdu' : 'Document verrouillé'}</span>
+            {perdu ? 'Verrou perdu' : 'Document verrouillé'}
             <span className="lock__sub">
               {perdu ? 'Lecture seule — document pris par un autre poste' : 'Accès refusé — document ouvert ailleurs'}
             </span>
           </span>
-          <button type="button" className="icon-button" aria-label="Fermer" onClick={onBlocked}>
+          <button type="button" className="icon-button" aria-label="Fermer" onClick={() => void onBlocked()}>
             <Icone role="fermer" />
           </button>
         </span>
       }
       footer={
-        <button type="button" className="button button--main" onClick={onBlocked}>
+        <button type="button" className="button button--main" onClick={() => void onBlocked()}>
           Fermer
         </button>
       }
@@ -98,7 +109,7 @@ function FeuilleVerrou({ open, perdu, par, onBlocked, title, phrases = {}, issue
       {perdu && issue && (
         <div className="note note--error" role="alert">
           <Icone role="erreur" />
-          <p className="note__text lines">{issue}</p>
+          <p className="note__text lock__issue">{issue}</p>
         </div>
       )}
       <p>

@@ -1,0 +1,88 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createPhone, type TestPhone } from '../../tests/support/phone';
+import { installerPlateforme } from '../link/plateforme';
+import { BottomSheet } from './BottomSheet';
+import { DocumentLockBlocker, type DocumentLockBlockerProps } from './DocumentLockBlocker';
+
+const apiRequest = vi.fn();
+vi.mock('../link/apiRequest', () => ({ apiRequest: (...args: unknown[]) => apiRequest(...args) }));
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+const onBlocked = vi.fn();
+let phone: TestPhone;
+let racine: ReturnType<typeof createRoot>;
+const pris = (lockedBy: object) => ({ acquired: false, lockedBy });
+const nom = () => document.querySelector('input');
+
+async function ouvrir(props: Partial<DocumentLockBlockerProps> = {}) {
+  await act(async () =>
+    racine.render(
+      <DocumentLockBlocker docType="client" docId="C1" onBlocked={onBlocked} {...props}>
+        <BottomSheet open onClose={() => {}} title="Modifier le client">
+          <input />
+        </BottomSheet>
+      </DocumentLockBlocker>,
+    ),
+  );
+}
+
+beforeEach(() => {
+  phone = createPhone();
+  installerPlateforme(phone.plateforme);
+  apiRequest.mockReset();
+  onBlocked.mockReset();
+  racine = createRoot(document.body.appendChild(document.createElement('div')));
+});
+afterEach(() => act(async () => racine.unmount()));
+
+test.each([
+  [
+    { userName: 'Lova', stationName: 'Poste 2', lockedAt: '2027-01-04T14:05:00' },
+    {},
+    'Ce document est ouvert par Lova sur Poste 2 depuis 14:05.',
+  ],
+  [{ stationName: 'Poste 2' }, {}, 'Ce document est ouvert par Poste 2.'],
+  [{}, {}, 'Ce document est ouvert par un autre poste.'],
+  [
+    { userName: 'Lova', stationName: 'Poste 2' },
+    { ouvertPar: 'Ce document est actuellement ouvert par', sur: 'sur le poste' },
+    'Ce document est actuellement ouvert par Lova sur le poste Poste 2.',
+  ],
+])('a busy record names its holder in place of the editor: %o', async (lockedBy, phrases, phrase) => {
+  apiRequest.mockResolvedValue(pris(lockedBy));
+  await ouvrir({ phrases });
+  expect(nom()).toBeNull();
+  expect(document.querySelector('[role=dialog]')?.textContent).toContain(phrase);
+  await act(async () => document.querySelector<HTMLElement>('[aria-label=Fermer]')!.click());
+  expect(onBlocked).toHaveBeenCalledOnce();
+});
+
+test('what was typed before the first answer comes back with the lock', async () => {
+  let repondre = (_reponse: object) => {};
+  apiRequest.mockReturnValueOnce(new Promise((resolve) => (repondre = resolve))).mockResolvedValue({ acquired: true });
+  await ouvrir();
+  const champ = nom()!;
+  champ.value = 'Épicerie Rasoa';
+  await act(async () => champ.dispatchEvent(new Event('input', { bubbles: true })));
+
+  await act(async () => repondre(pris({ userName: 'Lova' })));
+  expect(champ.closest('[inert]')).not.toBeNull();
+  await act(() => phone.advance(30_000));
+  expect(nom()).toBe(champ);
+  expect([champ.value, champ.closest('[inert]')]).toEqual(['Épicerie Rasoa', null]);
+});
+
+test('without a server computer the editor says that it has no lock; a new record asks for none', async () => {
+  apiRequest.mockRejectedValue(new Error('Lien coupé'));
+  await ouvrir();
+  expect(document.querySelector('[role=status]')?.textContent).toBe('Modification sans verrou (serveur injoignable)');
+  expect(nom()).not.toBeNull();
+
+  apiRequest.mockClear();
+  await ouvrir({ docId: undefined });
+  expect(document.querySelector('[role=status]')).toBeNull();
+  expect(apiRequest.mock.calls.map(([path]) => path)).toEqual(['/_locks/release']);
+});
