@@ -3,6 +3,7 @@ import { businessOf, signIn } from '../tests/support/business';
 import { createPhone } from '../tests/support/phone';
 import type { Treasury } from './areas/treasury';
 import { createBusiness } from './core';
+import { answerAtDoor } from './doors';
 import type { Levers } from './levers';
 
 const KEY = { 'x-zuvi-idempotency-key': 'key-of-sixteen-and-more' };
@@ -174,4 +175,16 @@ test('the large business is there at once, and the same at every start', () => {
       .map(({ name }) => name);
   expect(names()).toHaveLength(3_000);
   expect(names()).toEqual(names());
+});
+
+test('the Wi-Fi gate tells a phone that is not paired from phones that are not wanted', async () => {
+  const { business } = await start();
+  const knock = () => answerAtDoor(business, { method: 'POST', path: '/api/_lan/request' });
+  expect(await knock()).toEqual({ status: 401, text: '{"error":"Pairing token required"}' });
+  business.levers.network.lanMobileEnabled = false;
+  expect(await knock()).toMatchObject({ status: 403, text: expect.stringContaining('LAN_TELEPHONES_DESACTIVES') });
+  business.levers.network.mode = 'standalone';
+  expect(await knock()).toEqual({ status: 403, text: '{"error":"Access denied: standalone mode"}' });
+  business.levers.gate = { status: 500, body: {} };
+  expect(await knock()).toEqual({ status: 500, text: '{}' });
 });

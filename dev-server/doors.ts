@@ -28,10 +28,9 @@ export async function answerAtDoor(business: Business, request: DoorRequest): Pr
   }
 }
 
-async function passGate(business: Business, { method, path, headers = {}, body }: DoorRequest): Promise<DoorAnswer> {
+async function passGate(business: Business, { headers = {}, body }: DoorRequest): Promise<DoorAnswer> {
   const { levers, checkPairing } = business;
-  const { refuse: refusal } = levers.take({ method, path });
-  if (refusal) return { status: refusal.status, text: JSON.stringify(refusal.body) };
+  if (levers.gate) return { status: levers.gate.status, text: JSON.stringify(levers.gate.body) };
   if (levers.network.mode === 'standalone') refuse(403, 'Access denied: standalone mode');
   if (levers.network.lanMobileEnabled === false) {
     refuse(403, 'Phones are not allowed on the local network', { code: 'LAN_TELEPHONES_DESACTIVES' });

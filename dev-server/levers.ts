@@ -49,6 +49,7 @@ export interface NetworkMode {
  */
 export function createLevers() {
   const plans: { target: Target; left: number; fault: Faults }[] = [];
+  const links = new Set<PhoneLink>();
   const plan = (target: Target, fault: Faults) => void plans.push({ target, left: target.times ?? 1, fault });
 
   return {
@@ -98,10 +99,10 @@ export function createLevers() {
     /** The relay refuses new phones for this reason: "room_full", "rate_limited"… */
     refuseJoins: null as string | null,
     /** Phones joined to this server computer through the relay. */
-    links: new Set<PhoneLink>(),
+    links,
     /** Ends the phones' links through the relay; without a code as a lost network does. */
     endLinks(code?: number, reason?: string) {
-      for (const link of [...this.links]) link.end(code, reason);
+      for (const link of [...links]) link.end(code, reason);
     },
 
     gzip: 'asked' as 'asked' | 'always' | 'never' | 'spoiled',
@@ -113,6 +114,8 @@ export function createLevers() {
     addresses: ['192.168.1.10'],
     /** Which of its two certificates the server computer presents. */
     certificate: 0 as 0 | 1,
+    /** What the door for all requests answers by itself on the Wi-Fi, without looking into them. */
+    gate: null as { status: number; body: Record<string, unknown> } | null,
     /** Every call over the Wi-Fi fails with this code of the phone's bridge. */
     wifiFailure: null as { code: string; sent: boolean } | null,
 

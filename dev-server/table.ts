@@ -53,6 +53,7 @@ export class Table<T extends Row = AnyRow> {
   }
 
   insert(row: T): T {
+    if (!row.id) refuse(400, 'id required');
     // The phone recognises a repeated send by exactly this text.
     if (this.#rows.has(row.id)) refuse(409, `UNIQUE constraint failed: ${this.name}.id`);
     return this.#put({ ...row, deletedAt: row.deletedAt ?? null });

@@ -90,9 +90,9 @@ function createScreenBridge(emit: Emit, switches: PhoneSwitches['screen']) {
     },
     ouvrir() {
       if (!switches.protects) throw new Error('The screen cannot be protected');
-      document.documentElement.style.boxShadow = 'inset 0 0 0 4px rebeccapurple';
+      document.documentElement.style.outline = '4px solid rebeccapurple';
     },
-    fermer: () => void document.documentElement.style.removeProperty('box-shadow'),
+    fermer: () => void document.documentElement.style.removeProperty('outline'),
   });
 }
 

@@ -28,6 +28,13 @@ const LASTING: Record<string, unknown[]> = {
     ...['PORT_FERME', 'ERREUR_TLS', 'DELAI', 'ERREUR_INTERNE'].map((code) => ({ code, sent: false })),
     ...['DELAI', 'COUPE', 'TROP_GROS', 'ERREUR_INTERNE'].map((code) => ({ code, sent: true })),
   ],
+  gate: [
+    null,
+    { status: 200, body: {} },
+    { status: 403, body: { code: 'LAN_HTTPS_SEUL' } },
+    { status: 429, body: { error: 'Trop de demandes' } },
+    { status: 500, body: {} },
+  ],
   network: [
     { mode: 'server', lanMobileEnabled: true, lanHttpsEtat: 'actif' },
     { mode: 'server', lanMobileEnabled: true, lanHttpsEtat: 'erreur' },
