@@ -239,7 +239,7 @@ function isWording(text: string): boolean {
 
 const FRENCH_WORDS =
   /(?:^|[\s(])(?:le|la|les|un|une|des|du|de|au|aux|et|ou|est|sont|par|pour|sur|dans|avec|sans|pas|ce|cette|vous|votre|[dlnscj]['’]\p{L}+)(?=[\s).,:]|$)/iu;
-const ENGLISH_WORDS = /\b(?:the|is|are|not|of|to|and|with|for|must|no|cannot|has)\b/i;
+const ENGLISH_WORDS = /\b(?:the|is|are|not|of|to|and|with|for|must|no|cannot|has|invalid|required)\b/i;
 
 /** What looks French and is none. */
 const NO_TEXTS = ['Bearer {0}', 'Disconnect requested'];
@@ -260,7 +260,7 @@ function main(args: string[]): void {
     ? JSON.parse(readFileSync(`src/translation/catalogues/${missing}.json`, 'utf8'))
     : {};
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' })
-    .filter((name) => /\.tsx?$/.test(name) && !/\.test\.|^translation\/|^kit\/gallery/.test(name))
+    .filter((name) => /\.tsx?$/.test(name) && !/\.test\.|^translation\/|^link\/langue\.|^kit\/gallery/.test(name))
     .sort();
   const unreadable: string[] = [];
   for (const file of files) {

@@ -40,8 +40,14 @@ describe('loading', () => {
     vi.doUnmock('./catalogues/de.json');
   });
 
-  test('every language has a catalogue that loads', async () => {
-    for (const { code } of langue.LANGUES) expect(await catalogue.chargerCatalogue(code), code).toBe(true);
+  test.each(['en', 'de', 'zh', 'hi', 'ar'])('the catalogue %s loads, and keeps values and lines', async (code) => {
+    expect(await catalogue.chargerCatalogue(code)).toBe(true);
+    const { default: entrees } = await import(`./catalogues/${code}.json`);
+    const ossature = (texte: string) => (texte.match(/\{\d+\}|\n/g) ?? []).sort().join();
+    const fautes = Object.entries<string>(entrees).filter(
+      ([source, cible]) => !cible || ossature(source) !== ossature(cible),
+    );
+    expect(fautes).toEqual([]);
   });
 });
 

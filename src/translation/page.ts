@@ -75,9 +75,12 @@ export function surMutationsTraduction(changements: MutationRecord[]): void {
     const parents = new Set<Element>();
     const ajouts = new Set<Element>();
     for (const { type, target, addedNodes, attributeName } of changements) {
-      if (type === 'attributes') traduireAttribut(target as Element, attributeName!, langue);
+      if (type === 'attributes') {
+        traduireAttribut(target as Element, attributeName!, langue);
+        continue;
+      }
       const parent = type === 'characterData' ? target.parentElement : target;
-      if (type !== 'attributes' && estElement(parent)) parents.add(parent);
+      if (estElement(parent)) parents.add(parent);
       for (const noeud of addedNodes) if (estElement(noeud)) ajouts.add(noeud);
     }
     for (const parent of parents) if (parent.isConnected) traduireTextesEnfants(parent, langue);
