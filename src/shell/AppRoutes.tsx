@@ -1,0 +1,21 @@
+import { Navigate, Route, Routes } from 'react-router';
+import { usePermissions } from './droits';
+import { pageParDefaut } from './navigation';
+import { PAGES, type PageProps } from './pages';
+import { RouteGuard } from './RouteGuard';
+
+/** The page of the current path. Any path without a page leads to the user's default page. */
+export function AppRoutes({ onLogout }: PageProps) {
+  const { can } = usePermissions();
+  return (
+    <Routes>
+      <Route element={<RouteGuard />}>
+        {Object.entries(PAGES).map(([chemin, Page]) => (
+          // Rights are looked up by the exact path: "/Clients" must not find the page without its right.
+          <Route key={chemin} path={chemin} caseSensitive element={<Page onLogout={onLogout} />} />
+        ))}
+      </Route>
+      <Route path="*" element={<Navigate to={pageParDefaut(can)} replace />} />
+    </Routes>
+  );
+}

@@ -1,0 +1,33 @@
+import { Outlet, useLocation } from 'react-router';
+import { useAller } from '../kit/aller';
+import { EmptyState } from '../kit/EmptyState';
+import { usePermissions } from './droits';
+import { pageParDefaut, routeAutorisee } from './navigation';
+
+/** Stands around every page: one that the user may not open is neither shown nor loaded. */
+export function RouteGuard() {
+  const { pathname } = useLocation();
+  const { can } = usePermissions();
+  const aller = useAller();
+  // The page of another record starts anew: what was typed for one must not be saved on the other.
+  if (routeAutorisee(pathname, can)) return <Outlet key={pathname} />;
+
+  const revenir = () => {
+    if (rangDansHistorique() > 0) aller(-1);
+    else aller(pageParDefaut(can), { replace: true });
+  };
+  return (
+    <EmptyState
+      variant="error"
+      icon="cadenas"
+      title="Vous n’avez pas accès à cette page"
+      message="Votre compte n’a pas ce droit. Demandez à l’administrateur de vous le donner, ou revenez à la page précédente."
+      action={{ label: 'Retour', onClick: revenir }}
+    />
+  );
+}
+
+/** The router numbers its entries in their state; the first one has nothing of the application behind it. */
+function rangDansHistorique(): number {
+  return Number(history.state?.idx) || 0;
+}
