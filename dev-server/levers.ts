@@ -36,7 +36,7 @@ export interface PhoneLink {
   end(code?: number, reason?: string): void;
 }
 
-export interface NetworkMode {
+interface NetworkMode {
   mode: 'server' | 'standalone';
   /** Undefined: a server computer too old to know the question. */
   lanMobileEnabled: boolean | undefined;
