@@ -262,15 +262,17 @@ function main(args: string[]): void {
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' })
     .filter((name) => /\.tsx?$/.test(name) && !/\.test\.|^translation\/|^link\/langue\.|^kit\/gallery/.test(name))
     .sort();
+  const lines: string[] = [];
   const unreadable: string[] = [];
   for (const file of files) {
     const found = readTexts(file, readFileSync(`src/${file}`, 'utf8'));
     for (const { text, line } of found.texts) {
-      if (!(text in known) && !(text.trim() in known)) console.log(`${JSON.stringify(text)}  src/${file}:${line}`);
+      if (!(text in known) && !(text.trim() in known)) lines.push(`${JSON.stringify(text)}  src/${file}:${line}`);
     }
     unreadable.push(...found.unreadable.map(({ reason, line }) => `src/${file}:${line}  ${reason}`));
   }
-  if (unreadable.length > 0) console.log(`\nCould not be read:\n${unreadable.join('\n')}`);
+  if (unreadable.length > 0) lines.push('', 'Could not be read:', ...unreadable);
+  console.log(lines.join('\n'));
 }
 
 if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) main(process.argv.slice(2));
