@@ -10,7 +10,7 @@ const steps = [
   ['unused code', 'npx', ['knip']],
   ['unit tests', 'npm', ['run', '-s', 'unit']],
   ['build', 'npm', ['run', '-s', 'build']],
-  ['syntax floor of the build', 'npx', ['es-check', 'es2021', 'dist/**/*.js', '--module']],
+  ['syntax floor of the build', 'npm', ['run', '-s', 'floor']],
   ['build for the browser tests', 'npx', ['vite', 'build', '--mode', 'practice', '--logLevel', 'warn']],
   ['browser tests', 'npm', ['run', '-s', 'roads']],
 ];
