@@ -47,8 +47,8 @@ export interface ExtraEcriture {
   repere?: unknown;
   /** The requests of a write that takes several. */
   requetes?: unknown;
-  /** When the request now under way left, in ms. */
-  envoiEnCours?: number;
+  /** When the latest request left, in ms, and whether it is still under way. */
+  dernierEnvoi?: { depart: number; enCours: boolean };
   [champ: string]: unknown;
 }
 
@@ -96,7 +96,7 @@ export function marquerEnvoyee(type: string, id: string, empreinte?: string, age
     ...(ancienne ? { cle: nouvelUuid(), incertaine: undefined } : {}),
     ...(empreinte === undefined ? {} : { empreinte }),
     // The steps of a longer write are noted one by one, as they leave.
-    ...(simple ? { extra: { ...marque.extra, envoiEnCours: maintenant } } : {}),
+    ...(simple ? { extra: { ...marque.extra, dernierEnvoi: { depart: maintenant, enCours: true } } } : {}),
   });
 }
 
@@ -167,14 +167,16 @@ export const MSG_DEJA_ENREGISTREE =
 const MSG_ETAPE_INVERIFIABLE =
   'Impossible de vérifier ce qui a été enregistré (serveur injoignable). Rien n’est renvoyé : réessayez quand la connexion revient.';
 
-/** Runs a request of the write and notes in its marker how long it is under way, for whoever comes meanwhile. */
+/** Runs a request of the write. Its marker tells whoever comes meanwhile, even after a reload, that it is under way. */
 export async function suivreEnvoi<T>(type: string, id: string, envoyer: () => Promise<T>): Promise<T> {
   const depart = plateforme.maintenant();
-  noterExtra(type, id, 'envoiEnCours', depart);
+  noterExtra(type, id, 'dernierEnvoi', { depart, enCours: true });
   try {
     return await envoyer();
   } finally {
-    if (lireEcriture(type, id)?.extra?.envoiEnCours === depart) noterExtra(type, id, 'envoiEnCours', undefined);
+    if (lireEcriture(type, id)?.extra?.dernierEnvoi?.depart === depart) {
+      noterExtra(type, id, 'dernierEnvoi', { depart, enCours: false });
+    }
   }
 }
 
@@ -200,9 +202,9 @@ export async function verifierMarque<T>(
 }
 
 function envoiEnRoute({ extra }: MarqueEcriture): boolean {
-  const depart = extra?.envoiEnCours;
+  if (!extra?.dernierEnvoi?.enCours) return false;
   // A clock set back a little is no reason to trust the check, one set back by a day no reason to wait that long.
-  return typeof depart === 'number' && Math.abs(plateforme.maintenant() - depart) < DUREE_MAX_ENVOI;
+  return Math.abs(plateforme.maintenant() - extra.dernierEnvoi.depart) < DUREE_MAX_ENVOI;
 }
 
 /** Whether the marker still stands for the same send, or for the same entry when it was not sent. */
@@ -286,22 +288,23 @@ export async function envoyerUneFois<C extends object>(
   { contenu: saisie, identique, verifier, repere: compter, envoyer }: OptionsEnvoi<C>,
 ): Promise<IssueEnvoi<C>> {
   const contenu = { ...saisie };
-  const verification = await verifierEnvoiPrecedent(type, id, { courant: contenu, identique, verifier });
-  if (verification.suite === 'impossible') return { issue: 'impossible', message: verification.message };
-  if (verification.suite === 'deja-ecrite' || verification.precedenteEcrite) {
-    const precedent = { contenu: verification.contenu, envoyeLe: verification.envoyeLe };
-    return verification.suite === 'deja-ecrite'
-      ? { issue: 'deja-ecrite', message: verification.message, ...precedent }
-      : { issue: 'precedente-ecrite', ...precedent };
+  const precedent = await verifierEnvoiPrecedent(type, id, { courant: contenu, identique, verifier });
+  if (precedent.suite === 'impossible') return { issue: 'impossible', message: precedent.message };
+  if (precedent.suite === 'deja-ecrite') {
+    const { suite: issue, ...faits } = precedent;
+    return { issue, ...faits };
+  }
+  if (precedent.precedenteEcrite) {
+    return { issue: 'precedente-ecrite', contenu: precedent.contenu, envoyeLe: precedent.envoyeLe };
   }
 
   let repere: RepereCompte | null | undefined;
   if (compter) {
     const ouverte = majEcriture(type, id, {});
     repere = await compter();
-    // Another press may have sent the entry while this one was counting.
-    if (!repere || !estInchangee(type, id, ouverte))
-      return { issue: 'impossible', message: MSG_ETAT_SERVEUR_ILLISIBLE };
+    // Another press may have sent the entry while this one was counting, or the user closed the form.
+    const prete = repere && estInchangee(type, id, ouverte);
+    if (!prete) return { issue: 'impossible', message: MSG_ETAT_SERVEUR_ILLISIBLE };
   }
 
   const { extra } = marquerEnvoyee(type, id);
@@ -412,10 +415,9 @@ const etapeInverifiable = () => new ErreurApi(0, MSG_ETAPE_INVERIFIABLE, { peutE
 
 /** After a failed write: the next one starts anew, unless something was or may have been recorded. */
 export function apresEchecEtapes(type: string, id: string, erreur: unknown): void {
-  const marque = lireEcriture(type, id);
-  // A step of an earlier press may still be under way when this one fails.
-  const etapeEnRoute = Boolean(marque?.incertaine && envoiEnRoute(marque));
-  if (!etapeEnRoute && !erreurPeutEtreEnregistree(erreur)) reinitialiserEcriture(type, id);
+  // A failure before the first step says nothing about the step that an earlier press left in doubt.
+  if (lireEcriture(type, id)?.incertaine || erreurPeutEtreEnregistree(erreur)) return;
+  reinitialiserEcriture(type, id);
 }
 
 /** The marker of a write of several steps that waits to be resumed. */

@@ -21,7 +21,7 @@ export interface EcritureHandle {
   etat(): MarqueEcriture;
   /** Marks the write sent, before its request leaves. */
   envoi(empreinte?: string, ageMax?: number): MarqueEcriture;
-  /** Runs the request. Whoever comes meanwhile, even after a reload, knows from the marker that it is under way. */
+  /** Runs the request of a write: `suivre(() => apiRequest(…))`. See `suivreEnvoi`. */
   suivre<T>(envoyer: () => Promise<T>): Promise<T>;
   /** Recorded. */
   reussi(): void;
@@ -57,7 +57,7 @@ export function poigneeEcriture(type: string, id: string): EcritureHandle {
     refus: () => reinitialiserEcriture(type, id),
     maj: (champs) => majEcriture(type, id, champs),
     nouvelleCle() {
-      noterExtra(type, id, 'envoiEnCours', undefined);
+      noterExtra(type, id, 'dernierEnvoi', undefined);
       return majEcriture(type, id, { cle: nouvelUuid() }).cle;
     },
   };

@@ -1,0 +1,444 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { createPhone, type TestPhone } from '../../tests/support/phone';
+
+type Journal = typeof import('./ecriture') &
+  typeof import('./marques') & { ErreurApi: typeof import('./erreurs').ErreurApi };
+
+let phone: TestPhone;
+let journal: Journal;
+
+/** The application starts on the same phone: after a reload of the page, or after the phone had ended it. */
+async function start(after: 'reload' | 'end' = 'reload') {
+  if (after === 'end') phone.session.clear();
+  vi.resetModules();
+  const { installerPlateforme } = await import('./plateforme');
+  installerPlateforme(phone.plateforme);
+  const { ErreurApi } = await import('./erreurs');
+  journal = { ...(await import('./ecriture')), ...(await import('./marques')), ErreurApi };
+}
+
+beforeEach(async () => {
+  phone = createPhone();
+  await start();
+});
+
+const MINUTE = 60_000;
+const lost = () => new journal.ErreurApi(0, 'Réponse perdue', { peutEtreEnregistre: true });
+const refused = () => new journal.ErreurApi(400, 'Caisse fermée');
+
+describe('a marker', () => {
+  test('is kept under the cleaned kind and id, for 12 hours', () => {
+    const { creeLe } = journal.marquerEnvoyee('a b', 'x/y');
+    expect([...phone.session.keys()]).toEqual(['zuvi.mobile.ecriture.a_b.x_y']);
+    journal.marquerEnvoyee('k', `${'x'.repeat(80)}1`);
+    expect(journal.lireEcriture('k', `${'x'.repeat(80)}2`)).not.toBeNull();
+
+    phone.jump(creeLe + 12 * 60 * MINUTE - phone.now());
+    expect(journal.lireEcriture('a b', 'x/y')).not.toBeNull();
+    expect(journal.ecritureEnAttenteDeVerification()).toBe(true);
+    phone.jump(1);
+    expect(journal.ecritureEnAttenteDeVerification()).toBe(false);
+    expect(journal.lireEcriture('a b', 'x/y')).toBeNull();
+    expect([phone.session.size, phone.local.size]).toEqual([0, 0]);
+  });
+
+  test('in an unreadable form counts as none, and one without its creation time never expires', () => {
+    const store = (text: string) => phone.session.set('zuvi.mobile.ecriture.k.1', text);
+    const marker = { cle: 'x'.repeat(16), id: 'i', date: '2027-01-04T08:00:00.000Z', envoye: true, etapes: 'none' };
+    for (const text of ['{', 'null', '[]', '{"envoye":true}', JSON.stringify({ ...marker, cle: 'short' })]) {
+      store(text);
+      expect(journal.lireEcriture('k', '1')).toBeNull();
+      expect(phone.session.size).toBe(1);
+    }
+    store(JSON.stringify(marker));
+    phone.jump(1000 * 60 * MINUTE);
+    expect(journal.lireEcriture('k', '1')).toMatchObject({ id: 'i', etapes: [] });
+    expect(journal.ecritureEnAttenteDeVerification()).toBe(false);
+  });
+
+  test('of a sent write outlives the application; one never sent does not', async () => {
+    const sent = journal.marquerEnvoyee('paiement', 'BRD-1');
+    journal.ecritureAEnvoyer('paiement', 'BRD-2');
+    await start('end');
+    expect(journal.ecritureAEnvoyer('paiement', 'BRD-1')).toEqual(sent);
+    expect(journal.lireEcriture('paiement', 'BRD-2')).toBeNull();
+
+    journal.reinitialiserEcriture('paiement', 'BRD-1');
+    await start('end');
+    expect(journal.lireEcriture('paiement', 'BRD-1')).toBeNull();
+  });
+
+  test('is still there when the phone refuses its storages, in its latest form', () => {
+    journal.ecritureAEnvoyer('k', '1');
+    const refuse = () => {
+      throw new Error('QuotaExceededError');
+    };
+    Object.assign(phone.plateforme.session, { ecrire: refuse });
+    Object.assign(phone.plateforme.local, { lire: refuse, ecrire: refuse, oublier: refuse, cles: refuse });
+    const { cle } = journal.marquerEnvoyee('k', '1');
+    expect(journal.lireEcriture('k', '1')).toMatchObject({ cle, envoye: true });
+    expect(journal.ecritureEnAttenteDeVerification()).toBe(true);
+    journal.oublierEcriture('k', '1');
+    expect(journal.lireEcriture('k', '1')).toBeNull();
+  });
+
+  test('leaves with all others, and with nothing else, when the phone is handed over', async () => {
+    phone.local.set('zuvi.mobile.roomCode', 'ERP-ABCDE-23456');
+    journal.marquerEnvoyee('k', '1');
+    await start('end');
+    journal.marquerEnvoyee('k', '2');
+    journal.ecritureAEnvoyer('k', '3');
+    journal.oublierToutesLesMarques();
+    expect([...phone.local.keys(), ...phone.session.keys()]).toEqual(['zuvi.mobile.roomCode']);
+    expect(journal.lireEcriture('k', '2')).toBeNull();
+  });
+
+  test('of a plain write gets a new key when it is sent again after 30 minutes', () => {
+    const send = (id: string) => journal.marquerEnvoyee('k', id, undefined, journal.AGE_MAX_ENVOI_SIMPLE);
+    const plain = send('plain');
+    const steps = journal.majEcriture('k', 'steps', { envoye: true, extra: { requetes: [{}] } });
+    phone.jump(29 * MINUTE);
+    expect(send('plain')).toMatchObject({ cle: plain.cle, date: plain.date });
+    phone.jump(2 * MINUTE);
+    const again = send('plain');
+    expect(again).toMatchObject({ id: plain.id, date: new Date(phone.now()).toISOString() });
+    expect(again.cle).not.toBe(plain.cle);
+    expect(send('steps').cle).toBe(steps.cle);
+  });
+
+  test('starts anew for the same records after a refusal, unless a step was recorded', () => {
+    const sent = journal.marquerEnvoyee('k', '1', 'fingerprint');
+    journal.majEcriture('k', '1', { plan: ['a'], incertaine: 'a', refusNets: { a: 1 } });
+    journal.noterContenu('k', '1', { libelle: 'x' });
+    journal.reinitialiserEcriture('k', '1');
+    const { cle, ...rest } = journal.lireEcriture('k', '1')!;
+    expect(cle).not.toBe(sent.cle);
+    expect(rest).toEqual({ id: sent.id, date: sent.date, creeLe: sent.creeLe, envoye: false, etapes: [] });
+
+    const partly = journal.majEcriture('k', '2', { envoye: true, etapes: ['a'] });
+    journal.reinitialiserEcriture('k', '2');
+    expect(journal.lireEcriture('k', '2')).toEqual(partly);
+  });
+});
+
+/** A cash box at the server computer, and a sheet that records movements in it as the pages do. */
+function createCashBox() {
+  const recorded: number[] = [];
+  const keys: string[] = [];
+  /** What becomes of the next request. */
+  const answers: ((record: () => void) => Promise<void>)[] = [];
+  const box = {
+    recorded,
+    keys,
+    answers,
+    reachable: true,
+    count: async () => (box.reachable ? { n: recorded.length } : null),
+    enter: (amount: number) =>
+      journal.envoyerUneFois('mouvement', 'T1', {
+        contenu: { amount },
+        repere: box.count,
+        async verifier(_contenu, { extra }) {
+          const { n } = extra!.repere as { n: number };
+          const count = await box.count();
+          return count && count.n > n;
+        },
+        async envoyer(cle) {
+          keys.push(cle);
+          const record = () => void recorded.push(amount);
+          await (answers.shift() ?? (async () => record()))(record);
+        },
+      }),
+  };
+  return box;
+}
+
+const never = () => new Promise<void>(() => {});
+const recordedAndLost = async (record: () => void) => {
+  record();
+  throw lost();
+};
+const lostBefore = async () => {
+  throw lost();
+};
+
+describe('an entry without an id of its own', () => {
+  test('is recorded once when its answer is lost, also after the phone ended the application', async () => {
+    const box = createCashBox();
+    box.answers.push(recordedAndLost);
+    await expect(box.enter(500)).rejects.toMatchObject({ peutEtreEnregistre: true });
+    await start('end');
+    box.reachable = false;
+    expect(await box.enter(500)).toEqual({ issue: 'impossible', message: journal.MSG_VERIFICATION_IMPOSSIBLE });
+    box.reachable = true;
+    expect(await box.enter(500)).toMatchObject({
+      issue: 'deja-ecrite',
+      message: journal.MSG_DEJA_ENREGISTREE,
+      contenu: { amount: 500 },
+    });
+    expect(await box.enter(500)).toEqual({ issue: 'envoye' });
+    expect(box.recorded).toEqual([500, 500]);
+    expect(journal.lireEcriture('mouvement', 'T1')).toBeNull();
+  });
+
+  test('goes out under a new key when the first request never arrived', async () => {
+    const box = createCashBox();
+    box.answers.push(lostBefore);
+    await expect(box.enter(500)).rejects.toThrow('Réponse perdue');
+    const { id } = journal.lireEcriture('mouvement', 'T1')!;
+    box.answers.push(lostBefore);
+    await expect(box.enter(500)).rejects.toThrow('Réponse perdue');
+    expect(journal.lireEcriture('mouvement', 'T1')!.id).toBe(id);
+    expect(await box.enter(500)).toEqual({ issue: 'envoye' });
+    expect(new Set(box.keys).size).toBe(3);
+    expect(box.recorded).toEqual([500]);
+  });
+
+  test('waits for a press of its own when the earlier one, found recorded, was another', async () => {
+    const box = createCashBox();
+    box.answers.push(recordedAndLost);
+    await expect(box.enter(500)).rejects.toThrow();
+    expect(await box.enter(700)).toMatchObject({ issue: 'precedente-ecrite', contenu: { amount: 500 } });
+    expect(box.recorded).toEqual([500]);
+    expect(await box.enter(700)).toEqual({ issue: 'envoye' });
+    expect(box.recorded).toEqual([500, 700]);
+  });
+
+  test('stays unsent when the server cannot count first', async () => {
+    const box = createCashBox();
+    box.reachable = false;
+    expect(await box.enter(500)).toEqual({ issue: 'impossible', message: journal.MSG_ETAT_SERVEUR_ILLISIBLE });
+    expect(journal.lireEcriture('mouvement', 'T1')!.envoye).toBe(false);
+    expect(box.keys).toEqual([]);
+  });
+
+  test.each(['second press', 'reload', 'end'] as const)(
+    'is not sent again while its first request is under way: %s',
+    async (event) => {
+      const box = createCashBox();
+      let arrive = () => {};
+      box.answers.push((record) => {
+        arrive = record;
+        return never();
+      });
+      void box.enter(500);
+      await phone.advance(MINUTE);
+      if (event !== 'second press') await start(event);
+      expect(await box.enter(500)).toMatchObject({ issue: 'impossible' });
+      arrive();
+      expect(await box.enter(500)).toMatchObject({ issue: 'deja-ecrite' });
+      expect(box.recorded).toEqual([500]);
+    },
+  );
+
+  test('can be sent again once the first request cannot be under way any more', async () => {
+    const box = createCashBox();
+    box.answers.push(never);
+    void box.enter(500);
+    await phone.advance(99_999);
+    expect(await box.enter(500)).toMatchObject({ issue: 'impossible' });
+    await phone.advance(1);
+    expect(await box.enter(500)).toEqual({ issue: 'envoye' });
+  });
+
+  test('is sent by one of two presses that prepare at the same time', async () => {
+    const box = createCashBox();
+    const issues = await Promise.all([box.enter(500), box.enter(500)]);
+    expect(issues.map(({ issue }) => issue).sort()).toEqual(['envoye', 'impossible']);
+    expect(box.recorded).toEqual([500]);
+  });
+
+  test('keeps its marker when the late answer of an earlier entry arrives', async () => {
+    const box = createCashBox();
+    let answer = () => {};
+    box.answers.push((record) => {
+      record();
+      return new Promise((resolve) => {
+        answer = resolve;
+      });
+    }, never);
+    const first = box.enter(500);
+    await phone.advance(MINUTE);
+    expect(await box.enter(700)).toMatchObject({ issue: 'precedente-ecrite' });
+    void box.enter(700);
+    await phone.settle();
+    answer();
+    expect(await first).toEqual({ issue: 'envoye' });
+    expect(journal.lireEcriture('mouvement', 'T1')).toMatchObject({
+      envoye: true,
+      extra: { contenu: { amount: 700 } },
+    });
+  });
+});
+
+test('documents are compared by their signature', async () => {
+  const check = (signature: string, found: boolean | null) =>
+    journal.verifierEnvoiPrecedentSigne('avoir', '1', {
+      courant: { libelle: 'new', signature },
+      verifier: async () => found,
+    });
+  const send = () => {
+    const { id } = journal.marquerEnvoyee('avoir', '1');
+    journal.noterContenu('avoir', '1', { libelle: 'old', signature: 'a' });
+    phone.jump(2 * MINUTE);
+    return id;
+  };
+  expect(await check('a', true)).toEqual({ suite: 'envoyer' });
+  const id = send();
+  expect(await check('a', null)).toMatchObject({ suite: 'impossible' });
+  expect(await check('a', true)).toMatchObject({ suite: 'deja-ecrite', contenu: { libelle: 'old' } });
+  send();
+  expect(await check('b', true)).toMatchObject({ suite: 'envoyer', precedenteEcrite: true });
+  expect(journal.lireEcriture('avoir', '1')).toMatchObject({ envoye: false });
+  expect(journal.lireEcriture('avoir', '1')!.id).not.toBe(id);
+});
+
+/** A write of several steps, whose requests the test answers. */
+function createSteps(...names: string[]) {
+  const sent: string[] = [];
+  const recorded = new Set<string>();
+  const answers: Record<string, ((record: () => void) => Promise<void>)[]> = {};
+  const steps = names.map((nom) => ({
+    nom,
+    verifier: async (): Promise<boolean | null> => recorded.has(nom),
+    async executer(cle: string) {
+      sent.push(cle.slice(cle.lastIndexOf('-') + 1));
+      const record = () => void recorded.add(nom);
+      await (answers[nom]?.shift() ?? (async () => record()))(record);
+    },
+  }));
+  return { sent, recorded, answers, steps, run: () => journal.envoyerEtapes('paie', 'E1', steps) };
+}
+
+describe('a write of several steps', () => {
+  test('resumes after a refusal at the refused step, under a new key', async () => {
+    const { run, answers, sent } = createSteps('a', 'b', 'c');
+    answers.b = [
+      async () => {
+        throw refused();
+      },
+    ];
+    const failure = await run().catch((error) => error);
+    expect(failure).toBeInstanceOf(journal.ErreurEtapes);
+    expect(failure).toMatchObject({
+      message: 'Caisse fermée — 1 étape sur 3 enregistrée : appuyez sur Reprendre pour finir.',
+      faites: 1,
+      total: 3,
+      peutEtreEnregistre: false,
+    });
+    journal.apresEchecEtapes('paie', 'E1', failure);
+    expect(journal.repriseEnAttente('paie', 'E1')).toMatchObject({ plan: ['a', 'b', 'c'], etapes: ['a'] });
+    expect(await run()).toEqual({ dejaEcrites: [], envoyees: ['b', 'c'] });
+    expect(sent).toEqual(['1', '2', '2f1', '3']);
+    expect(journal.lireEcriture('paie', 'E1')).toBeNull();
+  });
+
+  test.each([
+    ['found', recordedAndLost, { dejaEcrites: ['b'], envoyees: [] }, ['1', '2']],
+    [
+      'absent',
+      lostBefore,
+      { dejaEcrites: [], envoyees: ['b'] },
+      ['1', '2', `2r${Date.UTC(2027, 0, 4, 8).toString(36)}`],
+    ],
+  ])('checks the step whose answer was lost before it goes on: %s', async (_, answer, outcome, keys) => {
+    const { run, answers, sent, steps } = createSteps('a', 'b');
+    answers.b = [answer];
+    const failure = await run().catch((error) => error);
+    journal.apresEchecEtapes('paie', 'E1', failure);
+    await start('end');
+    const check = steps[1]!.verifier;
+    steps[1]!.verifier = async () => null;
+    await expect(run()).rejects.toMatchObject({ peutEtreEnregistre: true, faites: 1 });
+    steps[1]!.verifier = check;
+    expect(await run()).toEqual(outcome);
+    expect(sent).toEqual(keys);
+  });
+
+  test('sends nothing twice when it is pressed again, or the page reloaded, while a step is under way', async () => {
+    const { run, answers, sent, recorded } = createSteps('a', 'b');
+    let answer = () => {};
+    answers.a = [
+      (record) =>
+        new Promise((resolve) => {
+          answer = () => {
+            record();
+            resolve();
+          };
+        }),
+    ];
+    const first = run();
+    await phone.advance(MINUTE);
+    const second = await run().catch((error) => error);
+    expect(second).toMatchObject({ peutEtreEnregistre: true });
+    // A press that fails before its first step must not free the marker either.
+    journal.apresEchecEtapes('paie', 'E1', new Error('Lecture impossible'));
+    expect(journal.repriseEnAttente('paie', 'E1')).toMatchObject({ incertaine: 'a' });
+    answer();
+    expect(await first).toEqual({ dejaEcrites: [], envoyees: ['a', 'b'] });
+    expect(sent).toEqual(['1', '2']);
+    expect([...recorded]).toEqual(['a', 'b']);
+  });
+
+  test('does not trust a check that began before another press sent the step', async () => {
+    const { run, answers, sent, steps } = createSteps('a');
+    answers.a = [lostBefore, recordedAndLost];
+    await expect(run()).rejects.toThrow();
+    const check = steps[0]!.verifier;
+    let answer = (_recorded: boolean) => {};
+    steps[0]!.verifier = () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      });
+    const slow = run();
+    steps[0]!.verifier = check;
+    await phone.advance(MINUTE);
+    await expect(run()).rejects.toThrow('Réponse perdue');
+    answer(false);
+    await expect(slow).rejects.toMatchObject({ peutEtreEnregistre: true });
+    expect(sent).toHaveLength(2);
+  });
+
+  test('given up while a step is under way leaves the next entry alone', async () => {
+    const { run, answers, sent } = createSteps('a', 'b');
+    let answer = () => {};
+    answers.a = [
+      () =>
+        new Promise((resolve) => {
+          answer = resolve;
+        }),
+    ];
+    const first = run();
+    journal.oublierEcriture('paie', 'E1');
+    const next = journal.ecritureAEnvoyer('paie', 'E1');
+    answer();
+    await expect(first).rejects.toMatchObject({ peutEtreEnregistre: true });
+    expect(sent).toEqual(['1']);
+    expect(journal.lireEcriture('paie', 'E1')).toEqual(next);
+  });
+
+  test('starts anew when nothing can have been recorded', async () => {
+    const { run, answers } = createSteps('a');
+    const reject = (error: () => Error) => async () => {
+      throw error();
+    };
+    answers.a = [reject(lost), reject(refused)];
+    journal.apresEchecEtapes('paie', 'E1', await run().catch((error) => error));
+    expect(journal.lireEcriture('paie', 'E1')).toMatchObject({ envoye: true, incertaine: 'a' });
+    journal.apresEchecEtapes('paie', 'E1', await run().catch((error) => error));
+    expect(journal.lireEcriture('paie', 'E1')).toMatchObject({ envoye: false });
+    expect(journal.repriseEnAttente('paie', 'E1')).toBeNull();
+  });
+});
+
+test('a sheet closes after a check as after a success, and never while it writes', () => {
+  const calls: string[] = [];
+  const close = (busy: boolean, trouve: boolean) =>
+    journal.fermerApresVerification({
+      busy,
+      trouve,
+      onSuccess: () => void calls.push('success'),
+      onClose: () => void calls.push('close'),
+    });
+  expect([close(true, true), close(false, true), close(false, false)]).toEqual([false, true, true]);
+  expect(calls).toEqual(['success', 'close']);
+});

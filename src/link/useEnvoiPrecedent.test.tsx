@@ -1,0 +1,150 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createPhone, type TestPhone } from '../../tests/support/phone';
+import { BandeauEnvoiPrecedent, MessageEnvoi, texteAutreSaisie, texteMemeIdentifiant } from './BandeauEnvoiPrecedent';
+import { lireEcriture, marquerEnvoyee, noterContenu, suivreEnvoi } from './ecriture';
+import { installerPlateforme } from './plateforme';
+import { type EcritureHandle, useEcriture } from './useEcriture';
+import { useEnvoiPrecedent } from './useEnvoiPrecedent';
+import type { ConstatVerification } from './verifierEnregistrement';
+
+/** The answers to the checks that the sheet started. */
+let checks: { answer: (constat: ConstatVerification) => void; fail: (error: Error) => void }[];
+let write: EcritureHandle;
+
+/** A sheet that records a return, as far as the earlier send matters. */
+function Sheet({ open, slip = 'BRD-1' }: { open: boolean; slip?: string }) {
+  write = useEcriture(open, 'retour', slip);
+  const check = () =>
+    new Promise<ConstatVerification>((answer, fail) => {
+      checks.push({ answer, fail });
+    });
+  const { precedent, bloque, reverifier, nouveau, fermer } = useEnvoiPrecedent(open, 'retour', slip, check);
+  return (
+    <>
+      {precedent?.etat === 'retrouve' && <MessageEnvoi texte={precedent.message} attention={false} />}
+      {precedent && (
+        <BandeauEnvoiPrecedent
+          precedent={precedent}
+          ou="le bordereau"
+          onReverifier={reverifier}
+          onNouveau={nouveau}
+          onFermer={fermer}
+        />
+      )}
+      <button type="submit" disabled={bloque}>
+        Enregistrer
+      </button>
+    </>
+  );
+}
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+let phone: TestPhone;
+let root: ReturnType<typeof createRoot>;
+const show = (open: boolean, slip?: string) => act(async () => root.render(<Sheet open={open} slip={slip} />));
+const banner = () => document.querySelector('.note')?.textContent ?? '';
+const blocked = () => document.querySelector<HTMLButtonElement>('[type=submit]')!.disabled;
+const press = (label: string) =>
+  act(async () => [...document.querySelectorAll('button')].find(({ textContent }) => textContent === label)!.click());
+const answer = (constat: ConstatVerification) => act(async () => checks.pop()!.answer(constat));
+const marker = () => lireEcriture('retour', 'BRD-1');
+
+beforeEach(() => {
+  phone = createPhone({ now: new Date(2027, 0, 4, 9, 5).getTime() });
+  installerPlateforme(phone.plateforme);
+  checks = [];
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+});
+afterEach(() => act(async () => root.unmount()));
+
+/** A return was sent, and its answer lost. */
+async function sendAndLose() {
+  const { id } = marquerEnvoyee('retour', 'BRD-1');
+  noterContenu('retour', 'BRD-1', { libelle: '3 casiers' });
+  await suivreEnvoi('retour', 'BRD-1', async () => {});
+  return id;
+}
+
+test('a form holds a marker; one that was never sent goes with it', async () => {
+  await show(true);
+  expect([banner(), blocked()]).toEqual(['', false]);
+  const first = write.id();
+  await show(false);
+  expect(marker()).toBeNull();
+  await show(true);
+  expect(write.id()).not.toBe(first);
+  const { id } = write.envoi();
+  await show(true, 'BRD-2');
+  expect(write.id()).not.toBe(id);
+  await show(true);
+  expect(write.id()).toBe(id);
+  write.reussi();
+  expect(write.etat()).toMatchObject({ envoye: false });
+});
+
+test('an earlier send blocks the sheet until the server has answered', async () => {
+  const id = await sendAndLose();
+  await show(true);
+  expect(blocked()).toBe(true);
+  expect(banner()).toBe(
+    'Envoi précédent : 3 casiers (aujourd’hui à 09 h 05)Vérification au serveur : a-t-il été enregistré ?',
+  );
+  await act(async () => checks.pop()!.fail(new Error('no answer')));
+  expect([blocked(), marker()?.envoye]).toEqual([true, true]);
+  await press('Vérifier à nouveau');
+  await answer(false);
+  expect(banner()).toContain('rien n’est enregistré');
+  expect([blocked(), marker()?.envoye, marker()?.id]).toEqual([false, false, id]);
+  await press('Compris');
+  expect(banner()).toBe('');
+});
+
+test('an earlier send that is found is settled, and its message shown', async () => {
+  await sendAndLose();
+  await show(true);
+  await answer({ message: 'Ce retour était déjà enregistré.' });
+  expect([banner(), blocked()]).toEqual(['Ce retour était déjà enregistré.', false]);
+  expect(marker()).toBeNull();
+});
+
+test('the user can declare the new entry another one', async () => {
+  const id = await sendAndLose();
+  await show(true);
+  await answer(null);
+  await press('Ce n’est pas la suite : saisir un nouveau');
+  expect([banner(), blocked()]).toEqual(['', false]);
+  expect(write.id()).not.toBe(id);
+});
+
+test('the answer of a check counts only for the sheet that asked, and not while the request is under way', async () => {
+  await sendAndLose();
+  await show(true);
+  await show(false);
+  await answer(false);
+  expect(marker()?.envoye).toBe(true);
+
+  void write.suivre(() => new Promise(() => {}));
+  await show(true);
+  await answer(false);
+  expect([blocked(), marker()?.envoye]).toEqual([true, true]);
+  phone.jump(100_000);
+  await press('Vérifier à nouveau');
+  await answer(false);
+  expect([blocked(), marker()?.envoye]).toEqual([false, false]);
+});
+
+test('sentences leave out what is not known', () => {
+  const today = new Date(phone.now()).toISOString();
+  const start = (texte: string) => texte.slice(0, texte.indexOf('enregistré'));
+  expect(start(texteAutreSaisie('La facture précédente', 'F-12', today, 'e'))).toBe(
+    'La facture précédente (« F-12 », envoyé aujourd’hui à 09 h 05) était déjà ',
+  );
+  expect(texteAutreSaisie('La facture précédente', 'F-12', '', 'e')).toContain('(« F-12 ») était déjà enregistrée. Ce');
+  expect(start(texteAutreSaisie('L’avoir précédent', '', today))).toContain('(envoyé aujourd’hui à 09 h 05)');
+  expect(start(texteAutreSaisie('L’avoir précédent', '', ''))).toBe('L’avoir précédent était déjà ');
+  expect(texteMemeIdentifiant('Un avoir', '12')).toContain('enregistré (n° 12) : rien');
+  expect(texteMemeIdentifiant('Un avoir')).toContain('enregistré : rien');
+});
