@@ -1,0 +1,90 @@
+import { recordsOf, type SettlementSlip } from './slipRecord';
+import type { Client } from './slipsCustomer';
+
+/** Which customer a slip belongs to, and in which warehouses it is seen. */
+
+type Customer = Pick<SettlementSlip, 'clientId' | 'clientName'>;
+
+/** A list of customers by id, as text, and by name. The first one wins where two have the same. */
+export interface ClientIndex {
+  byId: ReadonlyMap<unknown, Client>;
+  byName: ReadonlyMap<string, Client>;
+}
+
+export const buildClientIndex = (clients: readonly Client[]): ClientIndex => indexBy(clients, String);
+
+/** By id, whether it is kept as number or as text; else by the exact name. */
+export function findSlipClient(index: ClientIndex | null | undefined, slip: Customer): Client | undefined {
+  return index ? find(index, slip, String) : undefined;
+}
+
+/** The same in a plain list, where ids have to be of one type. The list is indexed once: a changed one is a new one. */
+export function clientOfSlip(slip: Customer, clients: readonly Client[] | null | undefined): Client | undefined {
+  if (!clients?.length) return undefined;
+  return find(
+    remember(indexes, clients, () => indexBy(clients, asIs)),
+    slip,
+    asIs,
+  );
+}
+
+/** The ids in `warehouseIds`: a list, its JSON text, or ids between commas. */
+export const clientWarehouseIds = (client: Client | null | undefined): readonly string[] =>
+  client ? remember(warehouses, client, () => readIds(client.warehouseIds)) : [];
+
+/** A slip is seen in its own warehouse, in those of its customer and in those of its documents. */
+export function bordereauDansEntrepot(
+  slip: Customer & Pick<SettlementSlip, 'warehouseId' | 'documents'>,
+  clients: readonly Client[] | null | undefined,
+  warehouseId: string | null | undefined,
+): boolean {
+  if (!warehouseId) return false;
+  return (
+    slip.warehouseId === warehouseId ||
+    clientWarehouseIds(clientOfSlip(slip, clients)).includes(warehouseId) ||
+    recordsOf<{ warehouseId?: unknown }>(slip.documents).some((document) => document.warehouseId === warehouseId)
+  );
+}
+
+const indexes = new WeakMap<readonly Client[], ClientIndex>();
+const warehouses = new WeakMap<Client, readonly string[]>();
+
+function remember<K extends object, V>(known: WeakMap<K, V>, key: K, compute: () => V): V {
+  const remembered = known.get(key);
+  if (remembered !== undefined) return remembered;
+  const value = compute();
+  known.set(key, value);
+  return value;
+}
+
+type IdKey = (id: unknown) => unknown;
+const asIs: IdKey = (id) => id;
+
+function indexBy(clients: readonly Client[], idKey: IdKey): ClientIndex {
+  const byId = new Map<unknown, Client>();
+  const byName = new Map<string, Client>();
+  for (const client of recordsOf<Client>(clients)) {
+    if (client.id != null && !byId.has(idKey(client.id))) byId.set(idKey(client.id), client);
+    if (client.name && !byName.has(client.name)) byName.set(client.name, client);
+  }
+  return { byId, byName };
+}
+
+const find = ({ byId, byName }: ClientIndex, { clientId, clientName }: Customer, idKey: IdKey): Client | undefined =>
+  (clientId ? byId.get(idKey(clientId)) : undefined) ?? (clientName ? byName.get(clientName) : undefined);
+
+function readIds(value: unknown): readonly string[] {
+  if (Array.isArray(value)) return value.filter(Boolean).map(String);
+  if (typeof value !== 'string') return [];
+  const text = value.trim();
+  try {
+    const list: unknown = JSON.parse(text);
+    if (Array.isArray(list)) return readIds(list);
+  } catch {
+    // Ids between commas are no JSON.
+  }
+  return text
+    .split(',')
+    .map((id) => id.trim())
+    .filter(Boolean);
+}

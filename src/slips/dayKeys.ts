@@ -1,0 +1,34 @@
+import { jourLocal, jourUtc } from '../kit/jours';
+
+/** Days of slips as "YYYY-MM-DD" on the phone's calendar; an empty text where there is no readable day. */
+
+const DAY_KEY = /^\d{4}-\d{2}-\d{2}$/;
+const DAY_MS = 86_400_000;
+
+export const localDayKey = jourLocal;
+
+/** A bare day stays that very day; a time gives the phone's day at that moment. */
+export function toDateKey(value: unknown): string {
+  if (!value) return '';
+  const text = String(value).trim();
+  if (DAY_KEY.test(text)) return Number.isNaN(utcMidnight(text)) ? '' : text;
+  const date = value instanceof Date ? value : new Date(text);
+  return Number.isNaN(date.getTime()) ? '' : localDayKey(date);
+}
+
+/** Fractions of a day are dropped. */
+export function addDaysToDayKey(key: string, days: number): string {
+  const moved = new Date(utcMidnight(key) + Math.trunc(days) * DAY_MS);
+  return Number.isNaN(moved.getTime()) ? '' : jourUtc(moved);
+}
+
+/** 0 when either day is unreadable. */
+export const daysBetween = (from: string, to: string): number =>
+  Math.round((utcMidnight(to) - utcMidnight(from)) / DAY_MS) || 0;
+
+/** The midnight in UTC with which a day begins there: days counted in UTC all have 24 hours. NaN for no real day. */
+export function utcMidnight(key: string): number {
+  const instant = DAY_KEY.test(key) ? Date.parse(key) : Number.NaN;
+  // The platform reads 30 February as 1 March.
+  return new Date(instant).getUTCDate() === Number(key.slice(8)) ? instant : Number.NaN;
+}

@@ -1,0 +1,209 @@
+import { centimes, nombre } from '../kit/centimes';
+import { formatAriaryCentimes } from '../kit/formats';
+import type { CompanySettings, ServerHealth } from '../kit/lectures';
+import { drapeau } from '../kit/valeurs';
+import { recordsOf, SEUIL_PETIT_SOLDE, type SlipDocument } from './slipRecord';
+
+/**
+ * Rounding: whether a small gap between what is due and the cash received is settled at once instead of staying due.
+ * It is a loss when less was received and a gain when more was; the slip shows it, and no treasury moves by it.
+ */
+
+const SEUIL_PAR_DEFAUT = 100;
+
+export interface RoundingSetting {
+  enabled: boolean;
+  /** The company's rounding to the hundred, for receipts taken offline. */
+  downBelow: number;
+  upFrom: number;
+  /** Gaps below it, in Ariary, are settled as rounding: read it with `seuilArrondi`. */
+  seuil?: number;
+}
+
+export const REGLAGE_ARRONDI_PAR_DEFAUT: RoundingSetting = { enabled: false, downBelow: 50, upFrom: 51 };
+
+export function lireReglageArrondi(company: CompanySettings | null | undefined): RoundingSetting {
+  if (!company) return REGLAGE_ARRONDI_PAR_DEFAUT;
+  const { roundingEnabled, roundDownBelow, roundUpFrom, roundAutoBelow } = company;
+  return {
+    enabled: Number(roundingEnabled) === 1,
+    downBelow: positif(roundDownBelow) ?? REGLAGE_ARRONDI_PAR_DEFAUT.downBelow,
+    upFrom: positif(roundUpFrom) ?? REGLAGE_ARRONDI_PAR_DEFAUT.upFrom,
+    ...(roundAutoBelow !== undefined && { seuil: lireSeuil(roundAutoBelow) }),
+  };
+}
+
+export const seuilArrondi = (setting: RoundingSetting | null | undefined): number => lireSeuil(setting?.seuil);
+
+/** The setting with the threshold in force: server computers below level 3 know none but 100. */
+export const reglageArrondiEffectif = (
+  setting: RoundingSetting,
+  health: ServerHealth | null | undefined,
+): RoundingSetting => ({
+  ...setting,
+  seuil: (niveauArrondiServeur(health) ?? 0) >= 3 ? seuilArrondi(setting) : SEUIL_PAR_DEFAUT,
+});
+
+/** Shown where a text names the threshold and the setting is out of reach. The last page that read the setting wins. */
+let seuilPetitsRestes = SEUIL_PAR_DEFAUT;
+
+export function fixerSeuilPetitsRestes(setting: RoundingSetting | null | undefined): number {
+  seuilPetitsRestes = seuilArrondi(setting);
+  return seuilPetitsRestes;
+}
+
+export const msgSeuilArrondi = (seuil: number = seuilPetitsRestes): string =>
+  `Écart de moins de ${formatAriaryCentimes(seuil)} : soldé tout seul`;
+
+export const MSG_LECTURE_REGLAGE = 'Lecture du réglage d’arrondi…';
+
+/** What the server computer can do; null when its report does not tell. */
+export const serveurAccepteArrondi = (health: ServerHealth | null | undefined) => auMoins(health, 1);
+
+/** Settles the gap while a payment is collected. */
+export const serveurSoldeEcart = (health: ServerHealth | null | undefined) => auMoins(health, 2);
+
+/** Settles the gap of one paid part while the other stays due. */
+export function serveurArrondiParPart(health: ServerHealth | null | undefined): boolean | null {
+  const honoursThreshold = auMoins(health, 3);
+  return honoursThreshold && nombre(health?.arrondiParPart) >= 1;
+}
+
+/** Rounding happens only in such a currency; the others are paid to the cent. */
+export function deviseSansDecimales(currency: unknown): boolean {
+  const code = String(currency ?? '')
+    .trim()
+    .toUpperCase();
+  if (!/^[A-Z]{3}$/.test(code)) return false;
+  try {
+    const { maximumFractionDigits } = new Intl.NumberFormat('fr', {
+      style: 'currency',
+      currency: code,
+    }).resolvedOptions();
+    return maximumFractionDigits === 0;
+  } catch {
+    return false;
+  }
+}
+
+/** Whether a gap of this size, loss or gain, may be settled as rounding. */
+export function ecartArrondissable(ecart: number, seuil?: number): boolean {
+  const size = Math.abs(centimes(nombre(ecart)));
+  return size >= SEUIL_PETIT_SOLDE && size < seuilEnVigueur(seuil);
+}
+
+/** An amount for each part of a slip. */
+export interface PartAmounts {
+  nu: number;
+  emb: number;
+}
+
+/** How one payment is booked. A rounding above 0 is a loss, below 0 a gain. */
+export interface RoundingPlan {
+  payNu: number;
+  payEmb: number;
+  roundNu: number;
+  roundEmb: number;
+  /** The whole gap that is settled. */
+  ecart: number;
+  /** Only the parts paid here are settled; without it, both parts end at 0. */
+  parPart?: true;
+}
+
+/** The plan that settles the gap of a payment, or null when it has to be booked as it is. */
+export function planArrondi(
+  due: PartAmounts | null | undefined,
+  paid: PartAmounts | null | undefined,
+  seuil?: number,
+  { parPart }: { parPart?: boolean | null } = {},
+): RoundingPlan | null {
+  if (!estLisible(due) || !estLisible(paid)) return null;
+  const payment: Payment = { due: auCentime(due), paid: auCentime(paid), seuil };
+  // A part that is overpaid already is never rounded.
+  if (Math.min(payment.due.nu, payment.due.emb, payment.paid.nu, payment.paid.emb) < 0) return null;
+  if (payment.paid.nu + payment.paid.emb === 0) return null;
+  return planGlobal(payment) ?? (parPart === true ? planParPart(payment) : null);
+}
+
+const estLisible = (amounts: PartAmounts | null | undefined): amounts is PartAmounts =>
+  Number.isFinite(amounts?.nu) && Number.isFinite(amounts?.emb);
+
+const auCentime = ({ nu, emb }: PartAmounts): PartAmounts => ({ nu: centimes(nu), emb: centimes(emb) });
+
+interface Payment {
+  due: PartAmounts;
+  paid: PartAmounts;
+  seuil: number | undefined;
+}
+
+function planGlobal({ due, paid, seuil }: Payment): RoundingPlan | null {
+  const total = centimes(paid.nu + paid.emb);
+  const ecart = centimes(due.nu + due.emb - total);
+  if (!ecartArrondissable(ecart, seuil)) return null;
+
+  let payNu = paid.nu;
+  if ((due.nu - paid.nu) * (due.emb - paid.emb) < 0) {
+    // One part was entered too high and the other too low: the cash goes to the goods first, an excess too.
+    payNu = ecart < 0 ? centimes(due.nu - ecart) : Math.min(total, due.nu);
+  }
+  const payEmb = centimes(total - payNu);
+  return { payNu, payEmb, roundNu: centimes(due.nu - payNu), roundEmb: centimes(due.emb - payEmb), ecart };
+}
+
+function planParPart({ due, paid, seuil }: Payment): RoundingPlan | null {
+  const gapNu = paid.nu > 0 ? centimes(due.nu - paid.nu) : 0;
+  const gapEmb = paid.emb > 0 ? centimes(due.emb - paid.emb) : 0;
+  if (gapNu < 0 || gapEmb < 0) return null;
+  const roundNu = ecartArrondissable(gapNu, seuil) ? gapNu : 0;
+  const roundEmb = ecartArrondissable(gapEmb, seuil) ? gapEmb : 0;
+  const ecart = centimes(roundNu + roundEmb);
+  if (!ecartArrondissable(ecart, seuil)) return null;
+  return { payNu: paid.nu, payEmb: paid.emb, roundNu, roundEmb, ecart, parPart: true };
+}
+
+export const estPaiementArrondi = (document: SlipDocument | null | undefined): boolean =>
+  drapeau(document?.isRounding) || document?.number === 'ARR';
+
+/** The roundings that were booked together with a payment. */
+export function arrondisLiesAuPaiement(
+  documents: readonly SlipDocument[],
+  payment: SlipDocument | null | undefined,
+): SlipDocument[] {
+  if (!payment || drapeau(payment.isRefund) || estPaiementArrondi(payment)) return [];
+  const [, base] = /^(.+)_(?:product|packaging)$/s.exec(String(payment.id)) ?? [];
+  if (!base) return [];
+  const ids = [`${base}_round_nu`, `${base}_round_emb`];
+  return recordsOf<SlipDocument>(documents).filter(
+    (document) => document.type === 'payment' && ids.includes(document.id) && estPaiementArrondi(document),
+  );
+}
+
+/** The roundings that the server computer says it removed together with a payment. */
+export function arrondisRetiresDe(documents: readonly SlipDocument[], answer: unknown): SlipDocument[] {
+  const removed = (answer as { arrondisRetires?: unknown } | null | undefined)?.arrondisRetires;
+  if (!Array.isArray(removed)) return [];
+  const ids = new Set(removed.map(String));
+  return recordsOf<SlipDocument>(documents).filter(({ id }) => ids.has(String(id)));
+}
+
+/** 0 for a server computer from before rounding, null when the report does not tell. */
+function niveauArrondiServeur(health: ServerHealth | null | undefined): number | null {
+  const niveau = nombre(health?.soldeArrondi);
+  if (niveau >= 1) return niveau;
+  return health?.ok === true || health?.status === 'ok' ? 0 : null;
+}
+
+function auMoins(health: ServerHealth | null | undefined, niveau: number): boolean | null {
+  const actuel = niveauArrondiServeur(health);
+  return actuel === null ? null : actuel >= niveau;
+}
+
+const positif = (value: unknown): number | undefined => (nombre(value) > 0 ? nombre(value) : undefined);
+
+const seuilEnVigueur = (seuil: number | undefined): number => positif(seuil) ?? SEUIL_PAR_DEFAUT;
+
+/** A threshold as it was entered: a whole number from 1 to 1000, or 100. */
+function lireSeuil(value: unknown): number {
+  const seuil = nombre(typeof value === 'string' ? value.trim().replace(',', '.') : value);
+  return Number.isInteger(seuil) && seuil >= 1 && seuil <= 1_000 ? seuil : SEUIL_PAR_DEFAUT;
+}

@@ -1,0 +1,239 @@
+import { nombre } from '../kit/centimes';
+import type { Ton } from '../kit/couleurs';
+import { drapeau, listeOuTexte } from '../kit/valeurs';
+
+/**
+ * A settlement slip: what one customer owes, as invoices, credit notes and payments. Each amount belongs to one of two
+ * parts that are collected separately: NU (goods with their tax, and delivery) and Emballage (deposits on bottles and
+ * crates, without tax).
+ */
+export interface SettlementSlip {
+  id: string;
+  /** Empty on some slips: the id is shown instead. */
+  number?: string;
+  date?: string | null;
+  createdAt?: string | null;
+  updatedAt?: string | null;
+  /** A key of `SLIP_STATUS_CHIPS`, or one of the server's own dispute and draft states. */
+  status: string;
+  clientId?: string | null;
+  clientName?: string | null;
+  warehouseId?: string | null;
+  /** What is still due, as the server computer keeps it. */
+  totalAmount?: number;
+  /** Missing on slips whose balances the server computer did not cache. */
+  nuBalance?: number;
+  embBalance?: number;
+  documents: readonly SlipDocument[];
+  recoveryDate?: string | null;
+  /** Replaces the due date that follows from the customer's terms. */
+  rescheduledRecoveryDate?: string | null;
+  recoveryDateHistory?: readonly RecoveryDateEntry[] | null;
+  litigeReason?: string | null;
+  /** Ids of the slips merged into this one. */
+  mergedFrom?: readonly string[] | null;
+  mergedIntoId?: string | null;
+  /** "legacy" or "corrected" when the rule is fixed for this slip; see `usesCorrectedSplitRule`. */
+  splitRule?: string | null;
+  archivedAt?: string | null;
+  lastPaymentDate?: string | null;
+  lastPaymentAmount?: number | null;
+}
+
+export interface SlipDocument {
+  id: string;
+  type: 'invoice' | 'creditNote' | 'payment';
+  /** "ARR" marks a rounding payment. */
+  number?: string;
+  date?: string | null;
+  clientId?: string | null;
+  clientName?: string | null;
+  /** Of a payment or refund: the money, positive. Of the others: a total that no balance reads. */
+  amount?: number;
+  /** Read them with `lignesDocument` where the slip did not go through `normaliserBordereau`. */
+  lines?: readonly DocumentLine[] | null;
+  warehouseId?: string | null;
+
+  deliveryFee?: number | null;
+  /** An opening balance taken over from elsewhere. Flags may arrive as 1 or "1": read them with `drapeau`. */
+  isImport?: unknown;
+  orderId?: string | null;
+
+  creditNoteType?: 'cancellation' | 'product' | 'packaging' | null;
+  relatedInvoiceId?: string | null;
+
+  /** Missing means the goods part. */
+  paymentType?: 'product' | 'packaging' | null;
+  method?: string | null;
+  isRefund?: unknown;
+  isRounding?: unknown;
+  treasuryId?: string | null;
+  reference?: string | null;
+
+  isUsedInSettlementSlip?: unknown;
+  settlementSlipId?: string | null;
+}
+
+export interface DocumentLine {
+  id?: string;
+  /** Missing means goods. */
+  type?: 'product' | 'packaging' | null;
+  productId?: string | null;
+  product?: { id?: string; bottleId?: string | null; designation?: string; name?: string } | null;
+  designation?: string;
+  /** In packages. */
+  quantity?: number;
+  unitsPerPackage?: number | null;
+  packagingId?: string | null;
+  unitPrice?: number;
+  /** Before tax. */
+  totalPrice?: number;
+  /** In percent. */
+  vatRate?: number | null;
+  warehouseId?: string | null;
+  bottleId?: string | null;
+  bottle?: ReturnableItem | null;
+  crateId?: string | null;
+  crate?: ReturnableItem | null;
+}
+
+interface ReturnableItem {
+  unitPrice?: number;
+  designation?: string;
+}
+
+/** One change of the recovery date or of the status. */
+export interface RecoveryDateEntry {
+  /** The new recovery date, or the day of the change. */
+  date: string;
+  changedAt: string;
+  reason: 'report' | 'litige' | 'archived-mobile';
+  previousDate?: string | null;
+  previousStatus?: string;
+  note?: string | null;
+}
+
+/** How the balances of a slip come about, in Ariary. */
+export interface SlipBreakdown {
+  invoiceProductTotal: number;
+  invoicePackagingTotal: number;
+  cnProductTotal: number;
+  cnPackagingTotal: number;
+  /** Refunds count negatively. */
+  productPayments: number;
+  packagingPayments: number;
+  /** Packaging credited beyond the packaging invoiced: it lowers the goods part instead. */
+  packagingSurplus: number;
+  /** Below 0: owed to the customer. */
+  productBalance: number;
+  packagingBalance: number;
+}
+
+/** A breakdown to the cent. */
+export interface RoundedBreakdown extends SlipBreakdown {
+  totalBalance: number;
+}
+
+/** Below it, in Ariary and whatever the sign, a balance counts as settled. */
+export const SEUIL_PETIT_SOLDE = 0.5;
+
+export interface StatusChip {
+  label: string;
+  /** Neutral when missing. */
+  tone?: Ton;
+}
+
+export const SLIP_STATUS_CHIPS: Readonly<Record<string, StatusChip>> = {
+  validated: { label: 'En cours', tone: 'brand' },
+  archived: { label: 'Archivé', tone: 'success' },
+  cancelled: { label: 'Annulé' },
+  litige: { label: 'Litige', tone: 'warning' },
+  merged: { label: 'Fusionné', tone: 'info' },
+};
+
+/** The states that only the server computer sets are shown as they are written. */
+export const slipStatusChip = (status: string): StatusChip => SLIP_STATUS_CHIPS[status] ?? { label: status };
+
+/** Open to payments, returns and every other change. */
+export const estActif = ({ status }: Pick<SettlementSlip, 'status'>): boolean =>
+  status !== 'archived' && status !== 'cancelled' && status !== 'merged';
+
+export const estEnLitige = (slip: Pick<SettlementSlip, 'status'>): boolean =>
+  estActif(slip) && slip.status !== 'validated';
+
+export type AmountFilter = 'all' | 'nu' | 'emb';
+
+/** A slip that owes both parts is found under "nu" only. */
+export function matchesAmountFilter(
+  { nuBalance, embBalance }: Pick<SettlementSlip, 'nuBalance' | 'embBalance'>,
+  filter: AmountFilter,
+): boolean {
+  if (filter === 'nu') return nombre(nuBalance) > 0;
+  if (filter === 'emb') return nombre(nuBalance) <= 0 && nombre(embBalance) > 0;
+  return true;
+}
+
+export type PaymentMethod = 'cash' | 'mobile_money' | 'check' | 'transfer';
+
+/** The methods in the order in which they are offered, named for a button or tag, a full line and a narrow ticket. */
+export const PAYMENT_METHODS: Readonly<Record<PaymentMethod, { label: string; full: string; short: string }>> = {
+  cash: { label: 'Espèces', full: 'Espèces', short: 'Esp.' },
+  mobile_money: { label: 'Mobile', full: 'Mobile Money', short: 'Mob.' },
+  check: { label: 'Chèque', full: 'Chèque', short: 'Chq.' },
+  transfer: { label: 'Virement', full: 'Virement', short: 'Vir.' },
+};
+
+/** The value of a line in its part: goods with their tax, deposits without. */
+export function valeurLigneTtc({ type, totalPrice, vatRate }: DocumentLine): number {
+  return type === 'packaging' ? nombre(totalPrice) : nombre(totalPrice) * (1 + nombre(vatRate) / 100);
+}
+
+/** What a payment document takes off the balance. */
+export const montantPaiementSigne = ({ amount, isRefund }: SlipDocument): number =>
+  drapeau(isRefund) ? -nombre(amount) : nombre(amount);
+
+/** The lines of a document, also when they arrive as JSON text. */
+export const lignesDocument = ({ lines }: Pick<SlipDocument, 'lines'>): readonly DocumentLine[] =>
+  recordsOf(listeOuTexte(lines));
+
+/**
+ * A slip as the rest of the application expects it: the server computer may write any of its lists as JSON text. Every
+ * slip that enters the phone passes here once. One that is in order comes back as the very same object.
+ */
+export function normaliserBordereau(slip: SettlementSlip): SettlementSlip {
+  const documents = mapChanged(recordsOf<SlipDocument>(listeOuTexte(slip.documents)), (document) => {
+    const lines = listOrNone(document.lines);
+    return lines === document.lines ? document : { ...document, lines };
+  });
+  const recoveryDateHistory = listOrNone(slip.recoveryDateHistory);
+  const mergedFrom = listOrNone(slip.mergedFrom);
+  const inOrder =
+    documents === slip.documents && recoveryDateHistory === slip.recoveryDateHistory && mergedFrom === slip.mergedFrom;
+  return inOrder ? slip : { ...slip, documents, recoveryDateHistory, mergedFrom };
+}
+
+/** The same for the answer of the slip list. */
+export const normaliserBordereaux = (slips: readonly SettlementSlip[]): readonly SettlementSlip[] =>
+  mapChanged(recordsOf<SettlementSlip>(slips), normaliserBordereau);
+
+/** The records among the elements of a list; anything but a list holds none. */
+export function recordsOf<T extends object>(list: unknown): readonly T[] {
+  if (!Array.isArray(list)) return [];
+  return list.every(isRecord) ? list : list.filter(isRecord);
+}
+
+const isRecord = (value: unknown): boolean => typeof value === 'object' && value !== null && !Array.isArray(value);
+
+const listOrNone = <T>(value: readonly T[] | null | undefined): readonly T[] | null | undefined =>
+  value == null ? value : listeOuTexte<T>(value);
+
+/** Like `map`, but gives the very same list when no element changed. */
+function mapChanged<T>(list: readonly T[], change: (element: T) => T): readonly T[] {
+  let changed = false;
+  const result = list.map((element) => {
+    const next = change(element);
+    changed ||= next !== element;
+    return next;
+  });
+  return changed ? result : list;
+}

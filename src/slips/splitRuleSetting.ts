@@ -1,0 +1,66 @@
+import { cacheDePage } from '../kit/caches';
+import { cheminDe } from '../kit/lectures';
+import { apiRequest } from '../link/apiRequest';
+import { avecRelance } from '../link/avecRelance';
+import { lireDateIso } from './slipBalances';
+
+/** The instant from which slips follow the corrected split rule, as the server computer's settings hold it. */
+
+const SETTING = 'settlementSplitRuleSince';
+
+/** `value`: milliseconds since 1970, or null when every slip follows the old rule. */
+export type SplitRuleSince = { ok: true; value: number | null } | { ok: false; error: string };
+
+const known = cacheDePage<{ value: number | null }>('regleNuEmballage', 'autreServeur');
+/** Kept like its answer, so that the read of a former server computer is never waited for. */
+const running = cacheDePage<Promise<SplitRuleSince>>('lectureRegleNuEmballage', 'autreServeur');
+
+/** What was read, or null until a read succeeds. */
+export const splitRuleSinceCache = (): { value: number | null } | null => known.lire() ?? null;
+
+/** Read once for the whole run; all who ask meanwhile share one read. After a failure the next one reads again. */
+export function loadSplitRuleSince(): Promise<SplitRuleSince> {
+  const answer = known.lire();
+  if (answer) return Promise.resolve({ ok: true, ...answer });
+  const shared = running.lire();
+  if (shared) return shared;
+  const read = fetchSplitRuleSince().finally(() => {
+    if (running.lire() === read) running.vider();
+  });
+  running.ecrire(read);
+  return read;
+}
+
+export async function fetchSplitRuleSince(): Promise<SplitRuleSince> {
+  try {
+    const answer = avecRelance(readSetting, {
+      relanceApresMs: 3_000,
+      essaisSupplementaires: 2,
+      pauseApresErreurMs: 800,
+      attenteFinaleMs: 6_000,
+    });
+    return { ok: true, ...(await known.garder(answer)) };
+  } catch (error) {
+    return { ok: false, error: (error instanceof Error && error.message.trim()) || 'erreur inconnue' };
+  }
+}
+
+export const msgRegleIllisible = (error: string): string =>
+  `Date de la nouvelle règle NU / Emballage illisible (${error}) : soldes NU / Emballage calculés selon l'ancienne règle (1.3.68).`;
+
+/** The instant in the server computer's answer, or null when it holds none for this setting. */
+export function dateReglageDepuis(answer: unknown): number | null {
+  if (typeof answer !== 'object' || answer === null) return null;
+  const { id, value, since, name } = answer as Record<string, unknown>;
+  if (id && String(id) !== SETTING) return null;
+  return lireDateIso(value) ?? lireDateIso(since) ?? lireDateIso(name);
+}
+
+async function readSetting(): Promise<{ value: number | null }> {
+  try {
+    return { value: dateReglageDepuis(await apiRequest(cheminDe('settings', SETTING))) };
+  } catch (error) {
+    if ((error as { status?: unknown } | null)?.status === 404) return { value: null };
+    throw error;
+  }
+}
