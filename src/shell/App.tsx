@@ -6,15 +6,13 @@ import { BandeauHorsLigne } from '../kit/liaison';
 import { apiRequest } from '../link/apiRequest';
 import { refreshNetworkInfo } from '../link/infoReseau';
 import { plateforme } from '../link/plateforme';
-import { lireCodeServeur } from '../link/relais';
-import { currentUser, getAuthToken, getPairingToken, getWarehouseId } from '../link/session';
-import { wifiLocalConfigure } from '../link/wifiLocal';
 import { BandeauCodePresence } from '../setup/BandeauCodePresence';
 import { AppRoutes } from './AppRoutes';
 import { BottomNav } from './BottomNav';
 import { logoutHooks } from './deconnexion';
 import { isAdmin } from './droits';
 import { ErrorBoundary } from './ErrorBoundary';
+import { choisirEcran } from './ecran';
 import { pageParesseuse } from './pageParesseuse';
 import { ShellGestures } from './ShellGestures';
 import './shell.css';
@@ -22,15 +20,6 @@ import './shell.css';
 const MobileSetup = pageParesseuse(async () => (await import('../setup/MobileSetup')).MobileSetup);
 const MobileLogin = pageParesseuse(async () => (await import('../setup/MobileLogin')).MobileLogin);
 const WarehouseSelector = pageParesseuse(async () => (await import('../setup/WarehouseSelector')).WarehouseSelector);
-
-type Ecran = 'installation' | 'connexion' | 'entrepot' | 'pages';
-
-/** What the phone's storage says is still missing before the user can work. */
-export function choisirEcran(): Ecran {
-  if (!getPairingToken() || !(lireCodeServeur() || wifiLocalConfigure())) return 'installation';
-  if (!getAuthToken() || !currentUser()) return 'connexion';
-  return getWarehouseId() ? 'pages' : 'entrepot';
-}
 
 export function App() {
   const [, redecider] = useReducer((n: number) => n + 1, 0);
@@ -45,9 +34,8 @@ export function App() {
     };
   }, []);
   useEffect(() => {
-    if (ecran === 'installation') viderCaches('autreServeur');
-    else if (ecran === 'connexion') viderCaches('finDeSession');
-    else if (ecran === 'pages') void refreshNetworkInfo();
+    if (ecran === 'pages') void refreshNetworkInfo();
+    else viderCaches(ecran === 'installation' ? 'autreServeur' : 'finDeSession');
   }, [ecran]);
   useEffect(() => {
     logoutHooks.add(quitterPresence);

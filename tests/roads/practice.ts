@@ -1,0 +1,67 @@
+import { test as base, type Page } from '@playwright/test';
+import type { Business } from '../../dev-server/core';
+import { startPracticeBusiness } from '../../dev-server/server';
+import { PRACTICE_SECRET } from '../../dev-server/settings';
+import { CLES } from '../../src/link/cles';
+
+interface SignedIn {
+  /** One of the practice business's users. */
+  username: string;
+  warehouse?: string;
+  /** Where the application starts: "/clients". */
+  path?: string;
+}
+
+interface Fixtures {
+  /** A phone that is already paired with the practice business, and its user signed in. */
+  openPhone: (as: SignedIn) => Promise<Page>;
+}
+
+interface Shared {
+  /** The built client, and the business that it talks to. */
+  practice: Awaited<ReturnType<typeof startPracticeBusiness>>;
+}
+
+export const test = base.extend<Fixtures, Shared>({
+  practice: [
+    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures from this pattern
+    async ({}, use) => {
+      const practice = await startPracticeBusiness({ client: 'dist-practice' });
+      await use(practice);
+      await practice.stop();
+    },
+    { scope: 'worker' },
+  ],
+  openPhone: async ({ page, practice }, use) => {
+    await use(async ({ username, warehouse = '3', path = '/' }) => {
+      const storage = { ...(await signedInStorage(practice.business, username)), [CLES.entrepot]: warehouse };
+      await page.addInitScript((items) => {
+        // Only a new phone: a reload finds what the application has left there.
+        if (localStorage.length > 0) return;
+        for (const [key, value] of Object.entries(items)) localStorage.setItem(key, value);
+      }, storage);
+      await page.goto(`${practice.url}/#${path}`);
+      return page;
+    });
+  },
+});
+
+/** What the phone keeps after it was paired and its user has signed in. */
+async function signedInStorage(business: Business, username: string): Promise<Record<string, string>> {
+  const machineId = `phone-of-${username}`;
+  const headers: Record<string, string> = { 'X-Machine-Id': machineId };
+  const post = async (path: string, body: object) =>
+    (await business.handle({ method: 'POST', path: `/api${path}`, headers, body })).body as Record<string, string>;
+
+  const pairing = await post('/_network/pair', { machineId, pin: PRACTICE_SECRET });
+  headers['X-Pairing-Token'] = pairing.token!;
+  const { token, refreshToken, ...user } = await post('/auth/login', { username, password: PRACTICE_SECRET });
+  return {
+    [CLES.codeServeur]: business.room,
+    [CLES.machine]: machineId,
+    [CLES.appairage]: pairing.token!,
+    [CLES.jeton]: token!,
+    [CLES.renouvellement]: refreshToken!,
+    [CLES.utilisateur]: JSON.stringify(user),
+  };
+}
