@@ -27,6 +27,7 @@ export const ChampAdresse = (champ: ChampProps) => (
 export const ChampPin = ({ enterKeyHint, ...champ }: ChampProps & { enterKeyHint: 'go' | 'done' }) => (
   <ChampServeur
     {...champ}
+    className="field__input serveur__saisie serveur__pin"
     nom="PIN d'appariement"
     placeholder="000000"
     inputMode="numeric"

@@ -123,7 +123,7 @@ const ROUTES: { route: Route; icone: RoleIcone; libelle: string }[] = [
 ];
 
 const Onglets = ({ route: choisie, onChoix }: { route: Route; onChoix: (route: Route) => void }) => (
-  <div className="choices" role="tablist">
+  <div className="setup__routes" role="tablist">
     {ROUTES.map(({ route, icone, libelle }) => (
       <button
         key={route}
@@ -150,15 +150,17 @@ interface ContenuProps {
 }
 
 /** The field and the buttons of a step. */
-function Contenu({ etape, etat: { textes, candidat, occupe }, parcours }: ContenuProps): ReactNode {
+function Contenu({ etape, etat: { textes, candidat, occupe, resultat }, parcours }: ContenuProps): ReactNode {
   const champ = { value: textes[etape], onChange: (texte: string) => parcours.saisir(etape, texte) };
   const bouton = { className: 'button--main', disabled: occupe || !textes[etape].trim() };
+  // The screen stays busy while a success shows; then nothing is waited for any more.
+  const attend = occupe && !resultat;
   switch (etape) {
     case 'roomCode':
       return (
         <>
           <ChampCodeServeur {...champ} />
-          <BoutonServeur type="submit" {...bouton} texte="Continuer" attente={occupe && 'Vérification…'} />
+          <BoutonServeur type="submit" {...bouton} texte="Continuer" attente={attend && 'Vérification…'} />
         </>
       );
     case 'pin':
@@ -173,7 +175,7 @@ function Contenu({ etape, etat: { textes, candidat, occupe }, parcours }: Conten
             {...bouton}
             icone="code"
             texte="Apparier le mobile"
-            attente={occupe && 'Appairage…'}
+            attente={attend && 'Appairage…'}
           />
         </>
       );
@@ -185,7 +187,7 @@ function Contenu({ etape, etat: { textes, candidat, occupe }, parcours }: Conten
             type="submit"
             {...bouton}
             texte="Continuer"
-            attente={occupe && 'Recherche du poste serveur…'}
+            attente={attend && 'Recherche du poste serveur…'}
           />
         </>
       );
@@ -198,10 +200,15 @@ function Contenu({ etape, etat: { textes, candidat, occupe }, parcours }: Conten
             {...bouton}
             icone="code"
             texte="Le code est le même — Apparier"
-            attente={occupe && 'Appairage…'}
+            attente={attend && 'Appairage…'}
             onClick={parcours.valider}
           />
-          <BoutonServeur texte="Le code est différent" disabled={occupe} onClick={parcours.refuserCode} />
+          <BoutonServeur
+            className="button--outline"
+            texte="Le code est différent"
+            disabled={occupe}
+            onClick={parcours.refuserCode}
+          />
         </>
       );
   }
@@ -213,7 +220,7 @@ function ChampCodeServeur({ value, onChange }: { value: string; onChange: (texte
       <span className="field__box">
         <input
           type="text"
-          className="field__input code"
+          className="field__input serveur__saisie code"
           aria-label="ID du serveur"
           placeholder="ERP-XXXXX-XXXXX"
           autoCapitalize="characters"
