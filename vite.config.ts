@@ -10,6 +10,8 @@ export default defineConfig(({ mode }) => ({
   plugins: [react()],
   build: {
     target: 'chrome89',
+    // One style sheet with the first load: a page whose own sheet failed to load would be shown without it at a retry.
+    cssCodeSplit: false,
     outDir: mode === 'practice' ? '../dist-practice' : '../dist',
     emptyOutDir: true,
     rollupOptions: { input: 'src/index-mobile.html' },

@@ -141,7 +141,7 @@ function LignePlus({ item, actif, onClick }: { item: NavItem; actif: boolean; on
         onClick();
       }}
     >
-      <span className={actif ? 'tile tile--brand' : 'tile'}>
+      <span className="tile">
         <Icone role={item.icone} />
       </span>
       <span className="action__text action__label">{item.label}</span>
