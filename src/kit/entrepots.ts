@@ -95,7 +95,8 @@ function entrepotActif(): string | null {
   return permis[0] ?? null;
 }
 
-function lireEntrepots(): Promise<Warehouse[]> {
+/** Reads the list anew; every page has it from then on. */
+export function lireEntrepots(): Promise<Warehouse[]> {
   return entrepots.garder(
     apiRequest<unknown>('/warehouses').then((liste) => {
       if (!Array.isArray(liste)) throw new Error(REPONSE_ILLISIBLE);

@@ -1,3 +1,4 @@
+import type { Ton } from '../kit/couleurs';
 import type { RoleIcone } from '../kit/icones';
 import { type Annuler, plateforme } from '../link/plateforme';
 import { lireObjet } from '../link/pontLan';
@@ -107,6 +108,7 @@ export function installerMiseAJour(offre: OffreMiseAJour, noter: Noter): void {
 
 export interface VueMiseAJour {
   icone: RoleIcone;
+  ton: Ton | 'muted';
   titre: string;
   detail: string;
   bouton: 'verifier' | 'installer';
@@ -133,40 +135,45 @@ export function presenterMiseAJour(etat: EtatMiseAJour, versionInstallee: string
 function dire(
   { phase, offre, message, mode }: EtatMiseAJour,
   versionInstallee = '—',
-): Pick<VueMiseAJour, 'icone' | 'titre' | 'detail'> {
+): Pick<VueMiseAJour, 'icone' | 'ton' | 'titre' | 'detail'> {
   const installee = `Version installée : v${versionInstallee}`;
   switch (phase) {
     case 'idle':
-      return { icone: 'actualiser', titre: 'Vérifier les mises à jour', detail: installee };
+      return { icone: 'actualiser', ton: 'muted', titre: 'Vérifier les mises à jour', detail: installee };
     case 'checking':
       return {
         icone: 'attente',
+        ton: 'info',
         titre: 'Vérification en cours…',
         detail: 'Interrogation du serveur de mises à jour…',
       };
     case 'available':
       return {
         icone: 'telecharger',
+        ton: 'brand',
         titre: `Nouvelle version disponible · v${texte(offre?.versionName)}`,
         detail: texte(offre?.notes) || 'Téléchargez et installez la dernière version.',
       };
     case 'up_to_date':
-      return { icone: 'succes', titre: 'Vous êtes à jour', detail: installee };
+      return { icone: 'succes', ton: 'success', titre: 'Vous êtes à jour', detail: installee };
     case 'error':
       return {
         icone: 'erreur',
+        ton: 'danger',
         titre: mode === 'install' ? 'Mise à jour impossible' : 'Vérification impossible',
         detail: message || 'Réessayez plus tard.',
       };
     case 'downloading':
       return {
         icone: 'attente',
+        ton: 'info',
         titre: 'Téléchargement en cours…',
         detail: "L'installation démarrera automatiquement à la fin.",
       };
     case 'installing':
       return {
         icone: 'succes',
+        ton: 'success',
         titre: 'Installation prête',
         detail:
           "Confirmez l'installation dans la fenêtre d'Android. Si elle ne s'est pas ouverte, touchez « Relancer l'installation ».",
