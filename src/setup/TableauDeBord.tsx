@@ -1,10 +1,94 @@
+import { useEffect, useState } from 'react';
 import { EmptyState } from '../kit/EmptyState';
+import { messageErreurAvecConseil } from '../kit/erreurLecture';
+import { formatHeure } from '../kit/formats';
+import { toucher } from '../kit/gestes';
+import { Icone } from '../kit/icones';
+import { ListSkeleton } from '../kit/ListSkeleton';
+import { useReloadOnReconnect } from '../kit/liaison';
+import { Num } from '../kit/Num';
+import { PageHeader } from '../kit/PageHeader';
+import { PullToRefresh } from '../kit/PullToRefresh';
+import { currentUser } from '../link/session';
+import { useEtat } from './etatEcran';
+import { creerChargement } from './tableauDeBord/chargement';
+import { LIBELLES } from './tableauDeBord/libelles';
+import { TableauDeBordVue } from './tableauDeBord/TableauDeBordVue';
 
-/** The day's figures and what asks for attention. */
+/** The day's figures and what asks for attention, as the server computer works them out. */
 export function TableauDeBord() {
+  const [chargement] = useState(creerChargement);
+  const { chargerTableau, chargerRetards, quitter } = chargement;
+  const { lecture, erreur, enCours, retards } = useEtat(chargement);
+  useEffect(() => {
+    void chargerTableau();
+    return quitter;
+  }, [chargerTableau, quitter]);
+  useReloadOnReconnect(erreur !== null && !enCours, chargerTableau);
+
+  const enPanne = !lecture && !enCours && erreur !== null;
   return (
     <main className="page">
-      <EmptyState icon="horloge" title="Bientôt disponible" />
+      <PageHeader
+        title={LIBELLES.title}
+        subtitle={
+          lecture ? (
+            <>
+              {LIBELLES.lastUpdate} : <Num>{formatHeure(lecture.lueLe)}</Num>
+            </>
+          ) : (
+            enCours && 'Chargement…'
+          )
+        }
+        rightAction={
+          <button
+            type="button"
+            className="icon-button tap"
+            aria-label={LIBELLES.refresh}
+            disabled={enCours}
+            onClick={(e) => {
+              toucher(e);
+              void chargerTableau();
+            }}
+          >
+            <Icone role="actualiser" taille={22} className={enCours ? 'spin' : undefined} />
+          </button>
+        }
+      />
+      <PullToRefresh onRefresh={chargerTableau} className={enPanne ? 'scroll--centre' : 'stack'}>
+        {lecture && erreur !== null && (
+          <div className="note note--warning" role="alert">
+            <Icone role="alerte" />
+            <p className="note__text">
+              Mise à jour impossible ({erreur}) — données de {formatHeure(lecture.lueLe)}.
+            </p>
+            <button type="button" className="small-button small-button--plain" onClick={chargerTableau}>
+              Réessayer
+            </button>
+          </div>
+        )}
+        {!lecture && enCours && <ListSkeleton rows={5} />}
+        {enPanne && <ErreurTableauDeBord message={erreur} onReessayer={chargerTableau} />}
+        {lecture && (
+          <TableauDeBordVue
+            lecture={lecture}
+            retards={retards}
+            role={currentUser()?.role ?? null}
+            onReessayerRetards={chargerRetards}
+          />
+        )}
+      </PullToRefresh>
     </main>
+  );
+}
+
+export function ErreurTableauDeBord({ message, onReessayer }: { message: string; onReessayer: () => void }) {
+  return (
+    <EmptyState
+      variant="error"
+      title="Impossible de lire le tableau de bord"
+      message={messageErreurAvecConseil(message, 'Vérifiez la connexion, puis réessayez.')}
+      action={{ label: 'Réessayer', onClick: onReessayer }}
+    />
   );
 }
