@@ -21,11 +21,8 @@ export function findSlipClient(index: ClientIndex | null | undefined, slip: Cust
 /** The same in a plain list, where ids have to be of one type. The list is indexed once: a changed one is a new one. */
 export function clientOfSlip(slip: Customer, clients: readonly Client[] | null | undefined): Client | undefined {
   if (!clients?.length) return undefined;
-  return find(
-    remember(indexes, clients, () => indexBy(clients, asIs)),
-    slip,
-    asIs,
-  );
+  const index = remember(indexes, clients, () => indexBy(clients, asIs));
+  return find(index, slip, asIs);
 }
 
 /** The ids in `warehouseIds`: a list, its JSON text, or ids between commas. */

@@ -31,8 +31,8 @@ export function makeDueOf(clients: Customers, today: string = localDayKey(new Da
   const index = toIndex(clients);
   const known = new Map<string, DueInfo>();
   return (slip: SettlementSlip): DueInfo => {
-    const id = slip.id ? String(slip.id) : undefined;
-    const due = (id && known.get(id)) || computeDueInfo(slip, index, today);
+    const id = String(slip.id ?? '');
+    const due = known.get(id) ?? computeDueInfo(slip, index, today);
     if (id) known.set(id, due);
     return due;
   };
@@ -84,5 +84,7 @@ function computeDueInfo(slip: SettlementSlip, index: ClientIndex | undefined, to
   return { dueDate, initialDueDate, rescheduled: chosen !== '', dueDays, client, daysLate, overdue: daysLate > 0 };
 }
 
-const toIndex = (clients: Customers): ClientIndex | undefined =>
-  Array.isArray(clients) ? buildClientIndex(clients) : ((clients as ClientIndex | null | undefined) ?? undefined);
+function toIndex(clients: Customers): ClientIndex | undefined {
+  if (!clients) return undefined;
+  return 'byId' in clients ? clients : buildClientIndex(clients);
+}

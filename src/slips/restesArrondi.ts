@@ -11,6 +11,9 @@ import { recordsOf, SEUIL_PETIT_SOLDE, type SlipDocument } from './slipRecord';
 
 const SEUIL_PAR_DEFAUT = 100;
 
+/** The server computer's report, or null when it could not be read. */
+type Health = ServerHealth | null | undefined;
+
 export interface RoundingSetting {
   enabled: boolean;
   /** The company's rounding to the hundred, for receipts taken offline. */
@@ -36,10 +39,7 @@ export function lireReglageArrondi(company: CompanySettings | null | undefined):
 export const seuilArrondi = (setting: RoundingSetting | null | undefined): number => lireSeuil(setting?.seuil);
 
 /** The setting with the threshold in force: server computers below level 3 know none but 100. */
-export const reglageArrondiEffectif = (
-  setting: RoundingSetting,
-  health: ServerHealth | null | undefined,
-): RoundingSetting => ({
+export const reglageArrondiEffectif = (setting: RoundingSetting, health: Health): RoundingSetting => ({
   ...setting,
   seuil: (niveauArrondiServeur(health) ?? 0) >= 3 ? seuilArrondi(setting) : SEUIL_PAR_DEFAUT,
 });
@@ -58,13 +58,13 @@ export const msgSeuilArrondi = (seuil: number = seuilPetitsRestes): string =>
 export const MSG_LECTURE_REGLAGE = 'Lecture du réglage d’arrondi…';
 
 /** What the server computer can do; null when its report does not tell. */
-export const serveurAccepteArrondi = (health: ServerHealth | null | undefined) => auMoins(health, 1);
+export const serveurAccepteArrondi = (health: Health) => auMoins(health, 1);
 
 /** Settles the gap while a payment is collected. */
-export const serveurSoldeEcart = (health: ServerHealth | null | undefined) => auMoins(health, 2);
+export const serveurSoldeEcart = (health: Health) => auMoins(health, 2);
 
 /** Settles the gap of one paid part while the other stays due. */
-export function serveurArrondiParPart(health: ServerHealth | null | undefined): boolean | null {
+export function serveurArrondiParPart(health: Health): boolean | null {
   const honoursThreshold = auMoins(health, 3);
   return honoursThreshold && nombre(health?.arrondiParPart) >= 1;
 }
@@ -76,11 +76,8 @@ export function deviseSansDecimales(currency: unknown): boolean {
     .toUpperCase();
   if (!/^[A-Z]{3}$/.test(code)) return false;
   try {
-    const { maximumFractionDigits } = new Intl.NumberFormat('fr', {
-      style: 'currency',
-      currency: code,
-    }).resolvedOptions();
-    return maximumFractionDigits === 0;
+    const format = new Intl.NumberFormat('fr', { style: 'currency', currency: code });
+    return format.resolvedOptions().maximumFractionDigits === 0;
   } catch {
     return false;
   }
@@ -187,13 +184,13 @@ export function arrondisRetiresDe(documents: readonly SlipDocument[], answer: un
 }
 
 /** 0 for a server computer from before rounding, null when the report does not tell. */
-function niveauArrondiServeur(health: ServerHealth | null | undefined): number | null {
+function niveauArrondiServeur(health: Health): number | null {
   const niveau = nombre(health?.soldeArrondi);
   if (niveau >= 1) return niveau;
   return health?.ok === true || health?.status === 'ok' ? 0 : null;
 }
 
-function auMoins(health: ServerHealth | null | undefined, niveau: number): boolean | null {
+function auMoins(health: Health, niveau: number): boolean | null {
   const actuel = niveauArrondiServeur(health);
   return actuel === null ? null : actuel >= niveau;
 }

@@ -1,7 +1,7 @@
 import { centimes, nombre } from '../kit/centimes';
 import { roundTo } from '../kit/formats';
 import { drapeau } from '../kit/valeurs';
-import { estPaiementArrondi } from './restesArrondi';
+import { estPaiementArrondi, type PartAmounts } from './restesArrondi';
 import {
   type DocumentLine,
   PAYMENT_METHODS,
@@ -90,7 +90,7 @@ export function buildSlipLedger({ documents }: Pick<SettlementSlip, 'documents'>
   return dated.map(({ doc }) => {
     const type = entryType(doc);
     const { nu, emb } = partAmounts(doc);
-    const raises = type === 'invoice' || drapeau(doc.isRefund);
+    const raises = type === 'invoice' || (doc.type === 'payment' && drapeau(doc.isRefund));
     balanceNu = centimes(balanceNu + (raises ? nu : -nu));
     balanceEmb = centimes(balanceEmb + (raises ? emb : -emb));
     return {
@@ -113,9 +113,9 @@ export function buildSlipLedger({ documents }: Pick<SettlementSlip, 'documents'>
 
 /** A payment of about nothing that stands for no money and belongs to no part. */
 export function isEmptyPayment(document: SlipDocument): boolean {
-  const { type, amount, paymentType, treasuryId, isRefund } = document;
-  const stated = amount != null && String(amount) !== '';
-  const nothing = stated && Math.abs(Number(amount)) < 0.005;
+  const { type, paymentType, treasuryId, isRefund } = document;
+  const amount: unknown = document.amount;
+  const nothing = amount != null && amount !== '' && Math.abs(Number(amount)) < 0.005;
   return (
     type === 'payment' && nothing && !paymentType && !treasuryId && !drapeau(isRefund) && !estPaiementArrondi(document)
   );
@@ -153,8 +153,7 @@ export function slipPackagingAggregates({ documents }: Pick<SettlementSlip, 'doc
     item.remainingValue = centimes(item.remaining * item.unitPrice);
   }
   return [...items.values()].sort(
-    (a, b) =>
-      Number(b.remaining > 0) - Number(a.remaining > 0) || String(a.designation).localeCompare(String(b.designation)),
+    (a, b) => Number(b.remaining > 0) - Number(a.remaining > 0) || a.designation.localeCompare(b.designation),
   );
 }
 
@@ -165,7 +164,7 @@ function entryType(doc: SlipDocument): LedgerEntry['type'] {
 }
 
 /** What a document adds to each part or takes off it, to the cent. */
-function partAmounts(doc: SlipDocument): { nu: number; emb: number } {
+function partAmounts(doc: SlipDocument): PartAmounts {
   const amounts = { nu: 0, emb: 0 };
   if (doc.type === 'payment') {
     amounts[doc.paymentType === 'packaging' ? 'emb' : 'nu'] = nombre(doc.amount);
@@ -202,15 +201,19 @@ function methodTags({ method }: SlipDocument): LedgerTag[] {
   return known ? [{ label: known.label, look: 'method' }] : [];
 }
 
-function returnableOf(
-  line: DocumentLine,
-): Pick<PackagingAggregate, 'itemId' | 'itemType' | 'designation' | 'unitPrice'> | undefined {
+function returnableOf(line: DocumentLine) {
   const { bottleId, bottle, crateId, crate } = line;
+  const unitPrice = nombre(line.unitPrice ?? (bottleId ? bottle : crate)?.unitPrice);
   if (bottleId) {
-    const unitPrice = nombre(line.unitPrice ?? bottle?.unitPrice);
-    return { itemId: bottleId, itemType: 'bottle', designation: bottle?.designation || 'Bouteille', unitPrice };
+    return {
+      itemId: bottleId,
+      itemType: 'bottle',
+      designation: bottle?.designation || 'Bouteille',
+      unitPrice,
+    } as const;
   }
-  if (!crateId) return undefined;
-  const unitPrice = nombre(line.unitPrice ?? crate?.unitPrice);
-  return { itemId: crateId, itemType: 'crate', designation: crate?.designation || 'Casier', unitPrice };
+  if (crateId) {
+    return { itemId: crateId, itemType: 'crate', designation: crate?.designation || 'Casier', unitPrice } as const;
+  }
+  return undefined;
 }
