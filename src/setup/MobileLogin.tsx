@@ -35,35 +35,37 @@ export function MobileLogin({ onLogin }: { onLogin: () => void }) {
   });
 
   return (
-    <main className={clavier ? 'scroll login login--clavier' : 'scroll login'}>
-      <EnTete compact={clavier} />
-      <FormulaireConnexion clavier={clavier} erreur={erreur} setErreur={setErreur} onLogin={onLogin}>
-        {liaison.offreAutomatique && (
-          <button
-            type="button"
-            className="button button--outline tap"
-            onClick={(e) => {
-              toucher(e);
-              reglerChemin('auto');
-              setErreur('');
-              relireLiaison();
-            }}
-          >
-            <Icone role="internet" />
-            <span>Passer en Automatique</span>
-          </button>
+    <main className="page">
+      <div className={clavier ? 'scroll login login--clavier' : 'scroll login'}>
+        <EnTete compact={clavier} />
+        <FormulaireConnexion clavier={clavier} erreur={erreur} setErreur={setErreur} onLogin={onLogin}>
+          {liaison.offreAutomatique && (
+            <button
+              type="button"
+              className="button button--outline tap"
+              onClick={(e) => {
+                toucher(e);
+                reglerChemin('auto');
+                setErreur('');
+                relireLiaison();
+              }}
+            >
+              <Icone role="internet" />
+              <span>Passer en Automatique</span>
+            </button>
+          )}
+        </FormulaireConnexion>
+        {!clavier && (
+          <>
+            <CarteLiaison {...liaison} />
+            <footer className="foot">
+              <p>{libelleApplication(version)}</p>
+              <p>Distribution & gestion de boissons</p>
+            </footer>
+          </>
         )}
-      </FormulaireConnexion>
-      {!clavier && (
-        <>
-          <CarteLiaison {...liaison} />
-          <footer className="foot">
-            <p>{libelleApplication(version)}</p>
-            <p>Distribution & gestion de boissons</p>
-          </footer>
-        </>
-      )}
-      {wifiOuvert && liaison.wifiPossible && <section className="card card--pad login__wifi">{sectionWifi}</section>}
+        {wifiOuvert && liaison.wifiPossible && <section className="card card--pad login__wifi">{sectionWifi}</section>}
+      </div>
     </main>
   );
 }

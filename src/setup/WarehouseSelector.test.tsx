@@ -1,0 +1,106 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
+import { MemoryRouter } from 'react-router';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { TestPhone } from '../../tests/support/phone';
+import { late } from '../../tests/support/serverAnswers';
+import { createWifiPhone } from '../../tests/support/wifi';
+import { ConfirmProvider } from '../kit/ConfirmProvider';
+import { changerEtatWifi } from '../link/etatWifi';
+import { installerPlateforme } from '../link/plateforme';
+import { WarehouseSelector } from './WarehouseSelector';
+
+const apiRequest = vi.fn();
+vi.mock('../link/apiRequest', () => ({ apiRequest: (...args: unknown[]) => apiRequest(...args) }));
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+const CHOISI = 'zuvi.mobile.warehouseId';
+const LISTE = [
+  { id: '7', name: 'Tamatave', isActive: 1 },
+  { id: 3, name: 'Ivato' },
+  { id: '4', name: 'Fermé', isActive: 0 },
+  { id: '5', name: 'Écarté', isActive: false },
+  { id: '6', name: 'Supprimé', isActive: true, deletedAt: '2026-11-02' },
+  { id: '8', name: 'Étang', isActive: true },
+];
+let phone: TestPhone;
+let racine: ReturnType<typeof createRoot>;
+const onSelected = vi.fn();
+
+async function ouvrir(user: object) {
+  phone.local.set('zuvi.mobile.user', JSON.stringify({ id: 'U1', role: 'cashier', ...user }));
+  await act(async () =>
+    racine.render(
+      <MemoryRouter>
+        <ConfirmProvider>
+          <WarehouseSelector onSelected={onSelected} />
+        </ConfirmProvider>
+      </MemoryRouter>,
+    ),
+  );
+}
+const noms = () => [...document.querySelectorAll('.entrepots__carte')].map((carte) => carte.textContent);
+const texte = () => document.querySelector('.entrepots')?.textContent;
+
+beforeEach(() => {
+  phone = createWifiPhone().phone;
+  installerPlateforme(phone.plateforme);
+  onSelected.mockReset();
+  apiRequest.mockReset();
+  apiRequest.mockResolvedValue(LISTE);
+  racine = createRoot(document.body.appendChild(document.createElement('div')));
+});
+afterEach(() => act(async () => racine.unmount()));
+
+test.each([
+  [
+    'everything that is in use, to an administrator',
+    { role: 'admin', warehouseIds: ['3'] },
+    ['Étang', 'Ivato', 'Tamatave'],
+  ],
+  ['his own, to a user with a list', { warehouseIds: ['7', 3, '4'] }, ['Ivato', 'Tamatave']],
+  ['none, to a user whose warehouses are gone', { warehouseIds: ['4', '6', '99'] }, []],
+])('the choice offers %s', async (_cas, user, attendus) => {
+  await ouvrir(user);
+  expect(noms()).toEqual(attendus);
+  expect(texte()?.includes('Aucun entrepôt')).toBe(attendus.length === 0);
+  await act(() => phone.advance(1000));
+  expect([phone.local.has(CHOISI), onSelected.mock.calls.length]).toEqual([false, 0]);
+});
+
+test('a tap chooses, and so does a list of one; the choice is seen before the pages come', async () => {
+  await ouvrir({ role: 'admin' });
+  await act(async () => document.querySelectorAll<HTMLElement>('.entrepots__carte')[1]!.click());
+  expect(phone.local.get(CHOISI)).toBe('3');
+  await act(() => phone.advance(319));
+  expect(onSelected).not.toHaveBeenCalled();
+  await act(() => phone.advance(1));
+  expect(onSelected).toHaveBeenCalledOnce();
+
+  await ouvrir({ id: 'U2', warehouseIds: ['7', '4'] });
+  expect(phone.local.get(CHOISI)).toBe('7');
+  await act(() => phone.advance(100));
+  expect(onSelected).toHaveBeenCalledTimes(2);
+});
+
+test('an answer that comes after the screen was left chooses nothing for the next user', async () => {
+  const reponse = late<unknown>();
+  apiRequest.mockReturnValue(reponse.answer);
+  await ouvrir({ warehouseIds: ['7'] });
+  await act(async () => racine.render(null));
+  await act(async () => reponse.arrive(LISTE));
+  await phone.advance(1000);
+  expect([phone.local.has(CHOISI), onSelected.mock.calls.length]).toEqual([false, 0]);
+});
+
+test('a failed read says why, and starts again when the link is back', async () => {
+  changerEtatWifi('injoignable');
+  apiRequest.mockRejectedValueOnce(new Error('Base de données occupée : réessayez dans un instant.'));
+  await ouvrir({ role: 'admin' });
+  expect(texte()).toContain(
+    'Base de données occupée : réessayez dans un instant. Vérifiez la connexion, puis réessayez.',
+  );
+  await act(async () => changerEtatWifi('ok'));
+  expect(noms()).toHaveLength(3);
+});
