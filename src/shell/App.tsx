@@ -21,7 +21,19 @@ const MobileSetup = pageParesseuse(async () => (await import('../setup/MobileSet
 const MobileLogin = pageParesseuse(async () => (await import('../setup/MobileLogin')).MobileLogin);
 const WarehouseSelector = pageParesseuse(async () => (await import('../setup/WarehouseSelector')).WarehouseSelector);
 
+/** The running interface, whatever it has to show. */
 export function App() {
+  return (
+    <HashRouter useTransitions={false}>
+      <ErrorBoundary>
+        <Racine />
+      </ErrorBoundary>
+    </HashRouter>
+  );
+}
+
+/** Chooses the screen from what the phone has stored, and holds what stands above every screen. */
+function Racine() {
   const [, redecider] = useReducer((n: number) => n + 1, 0);
   const ecran = choisirEcran();
   const dansPages = ecran === 'pages';
@@ -43,25 +55,23 @@ export function App() {
   }, []);
 
   return (
-    <HashRouter useTransitions={false}>
-      <ErrorBoundary>
-        <BandeauHorsLigne actif={dansPages} />
-        <BandeauCodePresence actif={dansPages} />
-        <ConfirmProvider ecran={ecran}>
-          {ecran === 'installation' && <MobileSetup onConfigured={redecider} />}
-          {ecran === 'connexion' && <MobileLogin onLogin={redecider} />}
-          {ecran === 'entrepot' && <WarehouseSelector onSelected={redecider} />}
-          {ecran === 'pages' && (
-            <ShellGestures>
-              <div className="page">
-                <AppRoutes onLogout={redecider} />
-              </div>
-              <BottomNav />
-            </ShellGestures>
-          )}
-        </ConfirmProvider>
-      </ErrorBoundary>
-    </HashRouter>
+    <>
+      <BandeauHorsLigne actif={dansPages} />
+      <BandeauCodePresence actif={dansPages} />
+      <ConfirmProvider ecran={ecran}>
+        {ecran === 'installation' && <MobileSetup onConfigured={redecider} />}
+        {ecran === 'connexion' && <MobileLogin onLogin={redecider} />}
+        {ecran === 'entrepot' && <WarehouseSelector onSelected={redecider} />}
+        {ecran === 'pages' && (
+          <ShellGestures>
+            <div className="page">
+              <AppRoutes onLogout={redecider} />
+            </div>
+            <BottomNav />
+          </ShellGestures>
+        )}
+      </ConfirmProvider>
+    </>
   );
 }
 

@@ -1,12 +1,11 @@
 import { Navigate, Route, Routes } from 'react-router';
-import { usePermissions } from './droits';
+import { can } from './droits';
 import { pageParDefaut } from './navigation';
 import { PAGES, type PageProps } from './pages';
 import { RouteGuard } from './RouteGuard';
 
 /** The page of the current path. Any path without a page leads to the user's default page. */
 export function AppRoutes({ onLogout }: PageProps) {
-  const { can } = usePermissions();
   return (
     <Routes>
       <Route element={<RouteGuard />}>

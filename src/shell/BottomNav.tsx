@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useLocation } from 'react-router';
 import { useAller } from '../kit/aller';
 import { BottomSheet } from '../kit/BottomSheet';
@@ -136,7 +136,7 @@ function LignePlus({ item, actif, onClick }: { item: NavItem; actif: boolean; on
       type="button"
       className={actif ? 'action tap is-selected' : 'action tap'}
       aria-current={actif ? 'page' : undefined}
-      onClick={(e: MouseEvent) => {
+      onClick={(e) => {
         toucher(e, VIBRATION_MS);
         onClick();
       }}

@@ -1,13 +1,12 @@
 import { Outlet, useLocation } from 'react-router';
 import { useAller } from '../kit/aller';
 import { EmptyState } from '../kit/EmptyState';
-import { usePermissions } from './droits';
+import { can } from './droits';
 import { pageParDefaut, routeAutorisee } from './navigation';
 
 /** Stands around every page: one that the user may not open is neither shown nor loaded. */
 export function RouteGuard() {
   const { pathname } = useLocation();
-  const { can } = usePermissions();
   const aller = useAller();
   // The page of another record starts anew: what was typed for one must not be saved on the other.
   if (routeAutorisee(pathname, can)) return <Outlet key={pathname} />;
