@@ -27,8 +27,12 @@ export interface Office {
   call<Body = Record<string, unknown>>(key: string, answer: (call: Call<Body>) => unknown): void;
   /** The time as records hold it, `daysAgo` days before now. */
   time(daysAgo?: number): string;
+  /** The time now, never the same twice: records that carry it keep their order. */
+  stamp(): string;
   /** From 0 to 1, the same row of numbers at every start: for sample data. */
   random(): number;
+  /** How far this server computer has come with an ability that it reports to the phones; 0 when it has none. */
+  ability(name: string): number;
 }
 
 export interface Call<Body = Record<string, unknown>> {

@@ -1,11 +1,37 @@
 import { company } from './areas/company';
 import { customers } from './areas/customers';
 import { dashboard } from './areas/dashboard';
+import { deliveryNotes } from './areas/deliveryNotes';
 import { locks } from './areas/locks';
+import { offlineRemainders } from './areas/offlineRemainders';
 import { presence } from './areas/presence';
 import { references } from './areas/references';
+import { slipPayments } from './areas/slipPayments';
+import { slipReturns } from './areas/slipReturns';
+import { slipRoundings } from './areas/slipRoundings';
 import { slips } from './areas/slips';
+import { stock } from './areas/stock';
+import { transfers } from './areas/transfers';
 import { treasury } from './areas/treasury';
 
-/** Every business area, by the name of its controls (`business.areas.<name>`), in the order in which they start. */
-export const areas = { company, customers, treasury, slips, dashboard, locks, references, presence };
+/**
+ * Every business area, by the name of its controls (`business.areas.<name>`), in the order in which they start: the
+ * treasuries find the payments of the slips.
+ */
+export const areas = {
+  company,
+  stock,
+  customers,
+  slips,
+  slipPayments,
+  slipRoundings,
+  slipReturns,
+  deliveryNotes,
+  treasury,
+  transfers,
+  offlineRemainders,
+  dashboard,
+  locks,
+  references,
+  presence,
+};

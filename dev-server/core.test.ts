@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { businessOf, signIn } from '../tests/support/business';
 import { createPhone } from '../tests/support/phone';
-import type { Treasury } from './areas/treasury';
+import type { Treasury } from './areas/cashBook';
 import { createBusiness } from './core';
 import { answerAtDoor } from './doors';
 import type { Levers } from './levers';
@@ -14,7 +14,8 @@ async function start(username?: string) {
   const business = businessOf(phone);
   const ask = await signIn(business, username);
   const move = (headers = {}) => ask('POST', '/_operations/treasury-movement', movement, headers);
-  const movements = () => business.records('treasury_movements').length;
+  const before = business.records('treasury_movements').length;
+  const movements = () => business.records('treasury_movements').length - before;
   return { phone, business, ask, move, movements };
 }
 
@@ -46,31 +47,31 @@ test('a collection answers reads, queries and writes by itself', async () => {
     { id: 'B', amount: 20, date: '2027-01-03', lines: '[{"productId":"P1"}]', isPaid: 0 },
     { id: 'C', amount: 100, date: '2027-01-01', lines: [], deletedAt: '2027-01-04' },
   ];
-  for (const row of rows) expect(await ask('POST', '/invoices', row)).toMatchObject({ status: 200 });
-  expect(await ask('POST', '/invoices', rows[0])).toMatchObject({
+  for (const row of rows) expect(await ask('POST', '/orders', row)).toMatchObject({ status: 200 });
+  expect(await ask('POST', '/orders', rows[0])).toMatchObject({
     status: 409,
-    body: { error: 'UNIQUE constraint failed: invoices.id' },
+    body: { error: 'UNIQUE constraint failed: orders.id' },
   });
 
   const ids = async (query: object) =>
-    ((await ask('POST', '/invoices/query', query)).body as { id: string }[]).map(({ id }) => id);
+    ((await ask('POST', '/orders/query', query)).body as { id: string }[]).map(({ id }) => id);
   expect(await ids({ orderBy: '-date' })).toEqual(['B', 'A']);
   expect(await ids({ orderBy: 'amount', limit: 1, offset: 1 })).toEqual(['B']);
   expect(await ids({ where: { amount: { $gte: 5, $lt: 20 } } })).toEqual(['A']);
   expect(await ids({ where: { lines: { $like: '%"P1"%' } } })).toEqual(['B']);
   expect(await ids({ where: { isPaid: 1, amount: '5' } })).toEqual(['A']);
   expect(await ids({ where: { id: { $ne: 'A' }, deletedAt: null } })).toEqual(['B']);
-  expect(await ask('POST', '/invoices/count', { where: { date: { $lte: '2027-01-02' } } })).toMatchObject({
+  expect(await ask('POST', '/orders/count', { where: { date: { $lte: '2027-01-02' } } })).toMatchObject({
     body: { count: 1 },
   });
 
-  expect(await ask('PATCH', '/invoices/A', { amount: null })).toMatchObject({
+  expect(await ask('PATCH', '/orders/A', { amount: null })).toMatchObject({
     body: { amount: null, date: '2027-01-02' },
   });
-  expect((await ask('GET', '/invoices?includeDeleted=true')).body).toHaveLength(3);
-  expect(await ask('GET', '/invoices/C')).toMatchObject({ status: 200 });
-  await ask('DELETE', '/invoices/A');
-  expect(await ask('GET', '/invoices/A')).toMatchObject({ status: 404, body: { error: 'Not found' } });
+  expect((await ask('GET', '/orders?includeDeleted=true')).body).toHaveLength(3);
+  expect(await ask('GET', '/orders/C')).toMatchObject({ status: 200 });
+  await ask('DELETE', '/orders/A');
+  expect(await ask('GET', '/orders/A')).toMatchObject({ status: 404, body: { error: 'Not found' } });
   expect(await ask('POST', '/_operations/none', {})).toMatchObject({
     body: { error: 'Cannot POST /api/_operations/none' },
   });
@@ -83,7 +84,7 @@ test('a refused operation leaves nothing behind', async () => {
   const payment = { id: 'PAY1', type: 'payment', amount: 500 };
   const body = { slipId: slip!.id, payment, treasuryId: 'T1', movementDescription: 'Paiement' };
   expect(await ask('POST', '/_operations/settlement-add-payment', body)).toMatchObject({ status: 409 });
-  expect(business.records('payments')).toEqual([]);
+  expect(business.collection('payments').get('PAY1')).toBeUndefined();
   expect(business.records('settlement_slips')[0]).toBe(slip);
 });
 
@@ -136,7 +137,7 @@ test('another station’s lock holds until it is given back, a lost station’s 
   expect(await acquire('one')).toEqual({ acquired: true });
   expect(await acquire('two')).toMatchObject({
     acquired: false,
-    lockedBy: { userName: 'Hanta Rakotomalala', stationName: 'Tél.' },
+    lockedBy: { userName: 'Lova Kintana', stationName: 'Tél.' },
   });
   await phone.advance(90_000);
   expect(await acquire('two')).toEqual({ acquired: true });

@@ -50,6 +50,7 @@ export function createBusiness({
   const calls = new Map<string, (call: Call) => unknown>();
   const log = createLog(clock);
   const known = new Map<string, { at: number; sent: string; answer: Promise<Answer> }>();
+  let lastStamp = 0;
 
   const office: Office = {
     clock,
@@ -60,7 +61,12 @@ export function createBusiness({
     },
     call: (key, answer) => void calls.set(key, answer as (call: Call) => unknown),
     time: (daysAgo = 0) => new Date(clock.now() - daysAgo * 86_400_000).toISOString(),
+    stamp() {
+      lastStamp = Math.max(clock.now(), lastStamp + 1);
+      return new Date(lastStamp).toISOString();
+    },
     random: randomRow(),
+    ability: (name) => Number(levers.abilities[name]) || 0,
   };
 
   const access = createAccess(office, secret);
@@ -114,7 +120,7 @@ export function createBusiness({
     const first = known.get(key);
     if (first) {
       if (first.sent !== sent) log.note('warning', `Key ${key} came back with another request: ${sent}`);
-      return first.answer;
+      return asRepeat(await first.answer);
     }
     const answer = run(user);
     known.set(key, { at: clock.now(), sent, answer });
@@ -222,6 +228,12 @@ function withTag(request: ReceivedRequest, answer: Answer): Answer {
   return request.headers['if-none-match'] === etag
     ? { status: 304, headers: { etag }, body: null }
     : { ...answer, headers: { etag } };
+}
+
+/** Operations that tell the phone whether they found their work done say so of a repeat. */
+function asRepeat(answer: Answer): Answer {
+  const { idempotent } = (answer.body ?? {}) as { idempotent?: boolean };
+  return idempotent === false ? { ...answer, body: { ...(answer.body as object), idempotent: true } } : answer;
 }
 
 const lost = (by: Loss): Answer =>

@@ -21,12 +21,25 @@ export interface Query {
  * already given, and the undoing of a refused operation, keep what they had.
  */
 export class Table<T extends Row = AnyRow> {
-  readonly #rows = new Map<string, T>();
+  readonly #stored = new Map<string, T>();
+  #late: (() => Iterable<T>) | undefined;
 
   constructor(
     readonly name: string,
     private readonly journal: Journal,
   ) {}
+
+  /** Rows that are made when the collection is first asked for something. */
+  insertLater(make: () => Iterable<T>): void {
+    this.#late = make;
+  }
+
+  get #rows(): Map<string, T> {
+    const make = this.#late;
+    this.#late = undefined;
+    for (const row of make?.() ?? []) this.#stored.set(row.id, Object.freeze(row));
+    return this.#stored;
+  }
 
   get(id: string): T | undefined {
     return this.#rows.get(id);

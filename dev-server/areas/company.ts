@@ -43,17 +43,20 @@ export function company({ collection, time }: Office) {
     roundingEnabled: 1,
     roundDownBelow: 50,
     roundUpFrom: 51,
-    roundAutoBelow: 100,
+    roundAutoBelow: 250,
   });
+  settings.insert({ id: 'settlementSplitRuleSince', value: time(60) });
 }
 
 /** User name, full name, role, warehouses, and own list of rights: each opens another road through the application. */
 export const SIGN_INS: readonly [string, string, string, string[], string[] | null][] = [
-  ['admin', 'Hanta Rakotomalala', 'admin', [], null],
+  ['admin', 'Lova Kintana', 'admin', [], null],
   // The blank is in the stored role: older server computers left it there.
-  ['chef', 'Solofo Andriamanana', 'manager ', ['3', '5'], null],
-  ['caisse', 'Voahangy Rasoanaivo', 'cashier', ['3'], null],
-  ['recouvre', 'Mamy Razafindrakoto', 'recouvreur', [], null],
+  ['chef', 'Toky Masoandrobe', 'manager ', ['3', '5'], null],
+  ['caisse', 'Mirana Lalankely', 'cashier', ['3'], null],
+  ['recouvre', 'Hery Tsaratany', 'recouvreur', [], null],
+  ['pdv', 'Fara Rivotsoa', 'responsable_pdv', ['3', '4'], null],
+  ['lecteur', 'Njaka Volobe', 'viewer', [], null],
   ['vides', 'Lala Ravelojaona', 'magasinier_emballage', ['5', '9'], null],
   ['liste', 'Tiana Raharison', 'viewer', [], ['nav:products']],
   ['inconnu', 'Zo Andrianarisoa', 'autre', [], null],
@@ -62,14 +65,15 @@ export const SIGN_INS: readonly [string, string, string, string[], string[] | nu
 const WAREHOUSES: readonly (Pick<Warehouse, 'id' | 'name' | 'code'> & Partial<Warehouse>)[] = [
   {
     id: '3',
-    name: 'Dépôt central',
-    code: 'DC',
-    address: 'Ankorondrano',
+    name: 'Dépôt Ambatofisaka',
+    code: 'DA',
+    address: 'Ambatofisaka-Nord',
     isActive: true,
     isDefault: true,
     isPrimaryMerchandise: true,
     posEnabled: true,
   },
+  { id: '4', name: 'PDV Tsarafandry', code: 'PT', address: 'Tsarafandry', isActive: true, posEnabled: true },
   {
     id: '5',
     name: 'Vides Anosizato',

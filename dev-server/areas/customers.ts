@@ -1,4 +1,5 @@
 import type { Office } from '../area';
+import { FAMILIES, NAMED_CUSTOMERS, SHOPS, ZONES } from '../samples/customers';
 import type { Row } from '../table';
 
 export interface Customer extends Row {
@@ -30,8 +31,8 @@ export interface DeliveryZone extends Row {
 
 export function customers({ collection, random, size, time }: Office) {
   const zones = collection<DeliveryZone>('delivery_zones');
-  ZONES.forEach((name, index) => {
-    zones.insert({ id: `Z${index + 1}`, name, sortOrder: index + 1, flatFee: 5_000 * index });
+  ZONES.forEach((zone, index) => {
+    zones.insert({ sortOrder: index + 1, flatFee: 5_000 * index, ...zone });
   });
 
   const clients = collection<Customer>('clients');
@@ -39,16 +40,17 @@ export function customers({ collection, random, size, time }: Office) {
   const count = size === 'large' ? 3_000 : 40;
   for (let n = 1; n <= count; n++) {
     const createdAt = time(Math.floor(random() * 900));
+    const zone = ZONES[n % 9]!;
     clients.insert({
-      id: `C${String(n).padStart(4, '0')}`,
-      name: LONG_NAMES[n] ?? `${pick(SHOPS)} ${pick(FAMILIES)}${count > 100 ? ` ${n}` : ''}`,
+      id: `C${n}`,
+      name: `${pick(SHOPS)} ${pick(FAMILIES)}${count > 100 ? ` ${n}` : ''}`,
       phone: `+261 34 ${10 + (n % 90)} ${100 + (n % 900)} ${String(n % 100).padStart(2, '0')}`,
-      address: `Lot ${pick(['II', 'III', 'IV'])} ${pick(['A', 'F', 'K'])} ${n}, ${pick(ZONES)}`,
+      address: `Lot ${pick(['II', 'III', 'IV'])} ${pick(['A', 'F', 'K'])} ${n}, ${zone.name}`,
       status: n % 17 === 0 ? 'inactive' : 'active',
       pricingCategoryId: null,
       paymentDueDays: pick([null, 7, 15, 30]),
       packagingDueDays: pick([null, 15, 30]),
-      deliveryZoneId: n % 9 === 0 ? null : `Z${1 + (n % ZONES.length)}`,
+      deliveryZoneId: n % 10 === 0 ? null : zone.id,
       deliveryFeeMode: 'none',
       deliveryFeeEnabled: false,
       merchandiseCeiling: pick([null, 500_000, 2_000_000]),
@@ -58,29 +60,7 @@ export function customers({ collection, random, size, time }: Office) {
       totalOrders: Math.floor(random() * 60),
       createdAt,
       updatedAt: createdAt,
+      ...NAMED_CUSTOMERS[n - 1],
     });
   }
 }
-
-const ZONES = ['Analakely', 'Anosizato', 'Itaosy', 'Ivato', 'Ambohimanarina', 'Tanjombato'];
-const SHOPS = ['Épicerie', 'Bar', 'Gargote', 'Hôtel', 'Grossiste', 'Chez', 'Snack', 'Kiosque'];
-const FAMILIES = [
-  'Rakoto',
-  'Rasoa',
-  'Andry',
-  'Lalao',
-  'Ravaka',
-  'Tojo',
-  'Mirana',
-  'Haja',
-  'Nirina',
-  'Faly',
-  'Noro',
-  'Hery',
-];
-
-/** Names that screens must bear, by the number of their customer. */
-const LONG_NAMES: Record<number, string> = {
-  3: 'Société Andriamampianina & Fils, Boissons et Épicerie du Lac',
-  5: 'O’Brien <Import> "Tana"',
-};

@@ -1,7 +1,7 @@
 import type { Office } from '../area';
 import { refuse } from '../refusal';
+import type { Treasury } from './cashBook';
 import type { Customer } from './customers';
-import type { Treasury } from './treasury';
 
 /** The figures of the first page, and the alerts on overdue invoices. */
 export function dashboard({ collection, call, time, random }: Office) {
@@ -60,7 +60,7 @@ export function dashboard({ collection, call, time, random }: Office) {
       { id: 'R1', description: 'Paiement bordereau BRD0004', amount: 240_000, date: time(0.1), type: 'income' },
       { id: 'R2', description: 'Carburant', amount: 85_000, date: time(0.3), type: 'expense' },
     ],
-    treasuries: treasuries.rows({ includeDeleted: true }).map((row) => ({ ...row, label: row.name })),
+    treasuries: [...treasuries.rows(), ...ODD_TREASURIES].map((row) => ({ ...row, label: row.name })),
     ...changes,
   }));
 
@@ -89,3 +89,10 @@ export function dashboard({ collection, call, time, random }: Office) {
     },
   };
 }
+
+/** The figures of a dashboard may be hours old: it also shows what no treasury looks like today. */
+const ODD_TREASURIES = [
+  { id: 'T901', name: 'Banque de secours', type: 'bank', balance: -85_000, isOpen: true },
+  { id: 'T902', name: 'Caisse sans solde', type: 'cash', isOpen: false },
+  { id: 'T903', name: 'Ancienne caisse', type: 'cash', balance: 0, deletedAt: '2024-05-02T08:00:00.000Z' },
+];

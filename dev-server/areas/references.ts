@@ -25,16 +25,21 @@ const USES: Record<string, Record<string, readonly [string, ...string[]]>> = {
 };
 
 /** Answers the question that comes before a deletion: is the record still used? */
-export function references({ collection, call }: Office) {
-  for (const [name] of Object.values(USES).flatMap((uses) => Object.values(uses))) collection(name);
+export function references(office: Office) {
+  for (const [name] of Object.values(USES).flatMap((uses) => Object.values(uses))) office.collection(name);
 
-  call<{ entity: string; id: string }>('POST /_operations/check-references', ({ body: { entity, id } }) => {
-    const uses = USES[entity] ?? refuse(400, `Unknown entity: ${entity}`);
-    const isUsed = ([name, ...fields]: readonly string[]) =>
-      fields.some((field) => {
-        const wanted = field === 'lines' ? { $like: `%"${id}"%` } : id;
-        return collection(name!).count({ [field]: wanted }) > 0;
-      });
-    return Object.fromEntries(Object.entries(uses).map(([use, where]) => [use, isUsed(where)]));
-  });
+  office.call<{ entity: string; id: string }>('POST /_operations/check-references', ({ body: { entity, id } }) =>
+    usesOf(office, entity, id),
+  );
+}
+
+/** For each kind of use whether there is one. */
+export function usesOf({ collection }: Office, entity: string, id: string): Record<string, boolean> {
+  const uses = USES[entity] ?? refuse(400, `Unknown entity: ${entity}`);
+  const isUsed = ([name, ...fields]: readonly string[]) =>
+    fields.some((field) => {
+      const wanted = field === 'lines' ? { $like: `%"${id}"%` } : id;
+      return collection(name!).count({ [field]: wanted }) > 0;
+    });
+  return Object.fromEntries(Object.entries(uses).map(([use, where]) => [use, isUsed(where)]));
 }

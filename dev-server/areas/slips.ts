@@ -1,83 +1,45 @@
 import type { Office } from '../area';
-import { refuse } from '../refusal';
-import type { Row } from '../table';
+import { checkRight } from '../rights';
+import { calendarOf } from '../samples/calendar';
+import { manySlips } from '../samples/large';
+import { asOlderServer, sampleSlips } from '../samples/slips';
+import type { AnyRow } from '../table';
 import type { Customer } from './customers';
-import { cashBook } from './treasury';
+import { type Slip, slipBook } from './slipBook';
 
-export interface SlipDocument {
-  id: string;
-  type: 'invoice' | 'creditNote' | 'payment';
-  number: string;
-  date: string;
-  clientId: string;
-  clientName: string;
-  amount: number;
-  paymentType?: 'product' | 'packaging';
-  method?: string;
-  treasuryId?: string;
-}
+/** The right behind each field by which the phone changes a slip directly. */
+const RIGHTS = {
+  archivedAt: 'settlements:archive',
+  litigeReason: 'settlements:litige',
+  rescheduledRecoveryDate: 'settlements:reschedule',
+};
 
-export interface Slip extends Row {
-  number: string;
-  date: string;
-  createdAt: string;
-  updatedAt: string;
-  status: 'validated' | 'archived' | 'cancelled' | 'merged';
-  clientId: string;
-  clientName: string;
-  nuBalance: number;
-  embBalance: number;
-  documents: readonly SlipDocument[];
-}
-
-/** The customers' settlement slips, and the payments that lower them. */
+/** The customers' settlement slips: read as one list, and changed in their status and days. */
 export function slips(office: Office) {
-  const { collection, call, time } = office;
+  const { clock, collection, call, random, size } = office;
   const slips = collection<Slip>('settlement_slips');
-  const payments = collection<SlipDocument & Row>('payments');
-  const move = cashBook(office);
+  const book = slipBook(office);
 
-  for (const { id, name } of collection<Customer>('clients').rows().slice(0, 6)) {
-    const nuBalance = 60_000 * Number(id.slice(1));
-    const party = { clientId: id, clientName: name };
-    const invoice = { id: `F-${id}`, type: 'invoice', number: `FAC-${id}`, date: time(9), amount: nuBalance } as const;
-    slips.insert({
-      id: `BRD-${id}`,
-      number: `BRD${id.slice(1)}`,
-      date: time(9),
-      createdAt: time(9),
-      updatedAt: time(9),
-      status: 'validated',
-      nuBalance,
-      embBalance: 0,
-      documents: [{ ...invoice, ...party }],
-      ...party,
-    });
+  const calendar = calendarOf(clock.now());
+  const samples = sampleSlips(calendar);
+  if (size === 'large') {
+    samples.push(...manySlips(collection<Customer>('clients').rows(), random, calendar, samples.length));
+  }
+  for (const slip of samples) {
+    const { updatedAt = slip.createdAt } = slip;
+    for (const document of slip.documents) {
+      if (document.type === 'invoice') collection('invoices').insert(document as unknown as AnyRow);
+      if (document.type === 'creditNote') collection('credit_notes').insert(document as unknown as AnyRow);
+      if (document.treasuryId) collection('payments').insert(document as unknown as AnyRow);
+    }
+    slips.insert(slip);
+    slips.update(slip.id, { ...asOlderServer(book.write(slip, slip.documents)), updatedAt });
   }
 
   call('GET /settlementSlips/list', () => slips.rows());
 
-  call<{ slipId: string; payment: SlipDocument; treasuryId: string; movementDescription: string }>(
-    'POST /_operations/settlement-add-payment',
-    ({ body: { slipId, payment, treasuryId, movementDescription } }) => {
-      const slip = slips.find(slipId, 'Bordereau introuvable.');
-      if (slip.status !== 'validated') refuse(409, 'Ce bordereau est archivé, fusionné ou annulé.');
-      payments.insert(payment);
-      move({
-        treasuryId,
-        type: 'in',
-        amount: payment.amount,
-        description: movementDescription,
-        documentType: 'payment',
-        documentId: payment.id,
-        documentNumber: payment.number,
-      });
-      const part = payment.paymentType === 'packaging' ? 'embBalance' : 'nuBalance';
-      return slips.update(slipId, {
-        documents: [...slip.documents, payment],
-        [part]: slip[part] - payment.amount,
-        updatedAt: time(),
-      });
-    },
-  );
+  call('PATCH /settlement_slips/:id', ({ id, body, user }) => {
+    for (const [field, right] of Object.entries(RIGHTS)) if (field in body) checkRight(user, right);
+    return slips.update(id, body);
+  });
 }

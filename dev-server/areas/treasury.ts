@@ -1,81 +1,172 @@
 import { randomUUID } from 'node:crypto';
+import { centimes } from '../../src/kit/centimes';
 import type { Office } from '../area';
 import { refuse } from '../refusal';
-import type { Row, Table } from '../table';
+import { checkRight } from '../rights';
+import { calendarOf } from '../samples/calendar';
+import { manyMovements, manyTreasuries } from '../samples/large';
+import { sampleMovements, sampleReceipts, sampleTransfers, sampleTreasuries } from '../samples/treasuries';
+import { cashBook, type Entry, type Movement, type Receipt, type Treasury } from './cashBook';
+import { usesOf } from './references';
+import { movementOf, type Payment } from './slipPayments';
+import { type Transfer, transferDesk } from './transfers';
 
-export interface Treasury extends Row {
-  name: string;
-  type: 'cash' | 'mobile_money' | 'bank';
-  balance: number;
-  currency: string;
-  isOpen: boolean;
-  openedAt: string | null;
-  closedAt: string | null;
-  assignedUserIds: readonly string[];
-  warehouseId: string | null;
-}
+const HIGHEST_OPENING = 999_000_000;
 
-export interface Movement extends Row {
-  treasuryId: string;
-  type: 'in' | 'out';
-  amount: number;
-  description: string;
-  date: string;
-  createdAt: string;
-  reference?: string;
-  documentId?: string;
-  documentType?: string;
-  documentNumber?: string;
-}
-
+/** Treasuries are opened, closed and used for money that belongs to no customer's slip. */
 export function treasury(office: Office) {
-  const { collection, call, time } = office;
+  const { collection, call, stamp } = office;
   const treasuries = collection<Treasury>('treasuries');
-  for (const [id, name, type, balance] of TREASURIES) {
-    treasuries.insert({
-      id,
-      name,
-      type,
-      balance,
-      currency: 'MGA',
-      isOpen: true,
-      openedAt: time(0.2),
-      closedAt: time(0.8),
-      assignedUserIds: [],
-      warehouseId: null,
+  const movements = collection<Movement>('treasury_movements');
+  const receipts = collection<Receipt>('treasury_receipts');
+  const book = cashBook(office);
+  const desk = transferDesk(office);
+
+  fillTreasuries(office);
+
+  call('POST /treasuries', ({ body, user }) => {
+    checkRight(user, 'treasury:create');
+    return treasuries.insert(body as unknown as Treasury);
+  });
+
+  call('PATCH /treasuries/:id', ({ id, body, user }) => {
+    checkRight(user, 'treasury:edit');
+    return treasuries.update(id, body);
+  });
+
+  call('DELETE /treasuries/:id', ({ id, user }) => {
+    checkRight(user, 'treasury:delete');
+    const { isOpen, balance } = book.find(id);
+    if (isOpen || balance !== 0) refuse(409, 'Cette caisse est ouverte ou son solde n’est pas à zéro.');
+    const isUsed = Object.values(usesOf(office, 'treasury', id)).includes(true);
+    if (isUsed) refuse(409, 'Cette caisse est utilisée par des mouvements, des transferts ou des fiches de recette.');
+    treasuries.remove(id);
+    return { ok: true };
+  });
+
+  call<{ treasuryId: string; initialBalance: number }>(
+    'POST /_operations/treasury-open',
+    ({ body: { treasuryId, initialBalance }, user }) => {
+      checkRight(user, 'treasury:open');
+      const { isOpen, balance } = book.find(treasuryId);
+      if (isOpen) refuse(409, 'Cette caisse est déjà ouverte.');
+      if (!(initialBalance >= 0 && initialBalance <= HIGHEST_OPENING)) refuse(400, 'Solde d’ouverture impossible.');
+      const added = centimes(initialBalance - balance);
+      if (added < 0)
+        refuse(409, 'Le solde de la caisse a changé : rien n’a été enregistré. Rafraîchissez puis réessayez.');
+
+      const openedAt = stamp();
+      if (added > 0) {
+        const description = 'Ouverture de caisse';
+        const documentType = 'opening';
+        book.record({ treasuryId, type: 'in', amount: added, description, documentType, createdAt: openedAt });
+      }
+      const opened = { isOpen: true, openedAt, openedByUserId: user.id, openedByUserName: user.fullName };
+      return { ok: true, treasury: treasuries.update(treasuryId, { ...opened, initialBalance }) };
+    },
+  );
+
+  call<Entry>('POST /_operations/treasury-movement', ({ body, user }) => {
+    checkRight(user, 'treasury:movement');
+    const { treasuryId, type, amount, description, reference, date, documentId, documentType, documentNumber } = body;
+    if (!book.find(treasuryId).isOpen) refuse(409, 'La caisse est fermée : ouvrez-la d’abord.');
+    if (type !== 'in' && type !== 'out') refuse(400, 'Sens du mouvement inconnu.');
+    if (!description) refuse(400, 'Motif obligatoire.');
+    const entry = { treasuryId, type, amount, description, reference, date };
+    return { ok: true, movement: book.record({ ...entry, documentId, documentType, documentNumber }) };
+  });
+
+  call<{
+    treasuryId: string;
+    actualBalance: number;
+    denominations?: Record<string, number>;
+    denominationTotal?: number;
+    destTreasuryId?: string;
+  }>('POST /_operations/treasury-close', ({ body, user }) => {
+    checkRight(user, 'treasury:close');
+    const { treasuryId, actualBalance, denominations, denominationTotal, destTreasuryId } = body;
+    const source = book.find(treasuryId);
+    if (!source.isOpen) refuse(409, 'Cette caisse est déjà fermée.');
+    if (!(actualBalance >= 0)) refuse(400, 'Solde réel impossible.');
+    if (actualBalance > 0 && !destTreasuryId) refuse(409, 'Choisissez la caisse qui reçoit le solde.');
+
+    const session = movements.query({ where: { treasuryId, createdAt: { $gte: source.openedAt } } });
+    const difference = centimes(actualBalance - source.balance);
+    const closedAt = stamp();
+    const receipt = receipts.insert({
+      id: randomUUID(),
+      treasuryId,
+      closedAt,
+      closedByUserName: user.fullName,
+      initialBalance: source.initialBalance ?? 0,
+      expectedBalance: source.balance,
+      actualBalance,
+      difference,
+      totalIn: total(session, 'in'),
+      totalOut: total(session, 'out'),
+      movements: session.map(receiptLine),
+      denominations,
+      denominationTotal,
     });
-  }
 
-  treasuries.update('T5', { deletedAt: time(30) });
-
-  const move = cashBook(office);
-  call<Omit<Movement, 'id' | 'createdAt'>>('POST /_operations/treasury-movement', ({ body }) => {
-    if (!(body.amount > 0) || !body.description) refuse(400, 'Montant et libellé obligatoires.');
-    return move(body);
+    if (difference !== 0) {
+      const gap = { type: difference > 0 ? 'in' : 'out', amount: Math.abs(difference) } as const;
+      book.record({ treasuryId, ...gap, description: 'Écart de clôture', documentType: 'closing' });
+    }
+    if (actualBalance > 0) {
+      const parties = { fromTreasuryId: treasuryId, toTreasuryId: destTreasuryId! };
+      desk.send({ ...parties, amount: actualBalance, transferType: 'closure', receiptId: receipt.id }, user);
+    }
+    const closed = { isOpen: false, closedAt, finalBalance: actualBalance };
+    return { ok: true, treasury: treasuries.update(treasuryId, closed), receipt };
   });
 }
 
-/** Records money that comes into a treasury or leaves it: the one way in which a balance changes. */
-export function cashBook({ collection, time }: Office) {
-  const treasuries = collection<Treasury>('treasuries');
-  const movements: Table<Movement> = collection('treasury_movements');
+const receiptLine = ({ date, createdAt, type, amount, description }: Movement) => {
+  return { date, createdAt, type, amount, description };
+};
 
-  return function move(
-    movement: Omit<Movement, 'id' | 'createdAt' | 'date'> & { id?: string; date?: string },
-  ): Movement {
-    const { id, balance, isOpen } = treasuries.find(movement.treasuryId, 'Caisse introuvable.');
-    const after = movement.type === 'in' ? balance + movement.amount : balance - movement.amount;
-    if (!isOpen) refuse(409, 'La caisse est fermée : ouvrez-la d’abord.');
-    if (after < 0 && movement.type === 'out') refuse(409, 'Solde de caisse insuffisant.');
-    treasuries.update(id, { balance: after });
-    return movements.insert({ id: randomUUID(), date: time(), createdAt: time(), ...movement });
-  };
+/** What came in or went out between the opening and the closing. */
+function total(session: readonly Movement[], type: Movement['type']): number {
+  const counted = session.filter(
+    (movement) => movement.type === type && movement.documentType !== 'opening' && movement.documentType !== 'closing',
+  );
+  return centimes(counted.reduce((sum, { amount }) => sum + amount, 0));
 }
 
-const TREASURIES: readonly [string, string, Treasury['type'], number][] = [
-  ['T1', 'Caisse centrale', 'cash', 1_250_000],
-  ['T2', 'Mobile money', 'mobile_money', 480_500],
-  ['T3', 'Banque', 'bank', 112_450_000],
-  ['T4', 'Banque de secours', 'bank', -85_000],
-  ['T5', 'Ancienne caisse', 'cash', 0],
-];
+/** The samples, with the payments that customers made on their slips. */
+function fillTreasuries(office: Office): void {
+  const { clock, collection, size } = office;
+  const calendar = calendarOf(clock.now());
+  const treasuries = collection<Treasury>('treasuries');
+  const movements = collection<Movement>('treasury_movements');
+  const book = cashBook(office);
+
+  for (const treasury of sampleTreasuries(calendar)) treasuries.insert(treasury);
+  const payments = collection<Payment>('payments').rows();
+  const own = payments.filter(({ treasuryId }) => treasuries.get(treasuryId!));
+  // Payments first: where a day has hardly begun, all its movements have one time, and T1 needs the money.
+  const entries = own.map((payment): Entry => {
+    const description = `${payment.isRefund ? 'Remboursement' : 'Paiement'} client ${payment.clientName}`;
+    return { ...movementOf(payment, description), createdAt: payment.date! };
+  });
+  [...entries, ...sampleMovements(calendar)].sort(byTime).forEach((entry, index) => {
+    book.record({ id: `M${index + 1}`, ...entry });
+  });
+
+  for (const transfer of sampleTransfers(calendar)) collection<Transfer>('treasury_transfers').insert(transfer);
+  for (const receipt of sampleReceipts(calendar)) {
+    const { treasuryId, closedAt } = receipt;
+    const { openedAt } = book.find(treasuryId);
+    const session = movements.query({ where: { treasuryId, createdAt: { $gte: openedAt, $lt: closedAt } } });
+    collection<Receipt>('treasury_receipts').insert({ ...receipt, movements: session.map(receiptLine) });
+  }
+
+  if (size === 'large') {
+    const others = payments.filter((payment) => !own.includes(payment));
+    for (const treasury of manyTreasuries(others)) treasuries.insert(treasury);
+    movements.insertLater(() => manyMovements(others));
+  }
+}
+
+const byTime = (a: Entry, b: Entry) => (a.createdAt! < b.createdAt! ? -1 : Number(a.createdAt! > b.createdAt!));

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { Slip } from '../../dev-server/areas/slips';
+import type { Slip } from '../../dev-server/areas/slipBook';
 import { businessOf, connectBridge } from '../../tests/support/business';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 
@@ -62,7 +62,7 @@ test.each(['internet', 'wifi'] as const)(
     else await setUpByRelay(link, business.room, '135791');
 
     expect(await link.login('caisse', '135791')).toMatchObject({
-      fullName: 'Voahangy Rasoanaivo',
+      fullName: 'Mirana Lalankely',
       warehouseIds: ['3'],
     });
     // The sign-in also learns the server code by itself.
@@ -105,9 +105,12 @@ test.each(['internet', 'wifi'] as const)(
     await expect(pay()).rejects.toMatchObject({ peutEtreEnregistre: true });
     expect(await pay()).toMatchObject({ issue: 'deja-ecrite', message: link.MSG_DEJA_ENREGISTREE });
 
-    expect(business.records('payments')).toHaveLength(1);
-    expect(business.records('treasury_movements')).toMatchObject([{ treasuryId: 'T1', type: 'in', amount: 50_000 }]);
-    expect(business.collection<Slip>('settlement_slips').get(slip.id)?.nuBalance).toBe(slip.nuBalance - 50_000);
+    const found = (name: string, where: Record<string, unknown>) => business.collection(name).query({ where });
+    expect(found('payments', { settlementSlipId: slip.id, amount: 50_000 })).toHaveLength(1);
+    expect(found('treasury_movements', { description: `Paiement ${slip.number}` })).toMatchObject([
+      { treasuryId: 'T1', type: 'in', amount: 50_000 },
+    ]);
+    expect(business.collection<Slip>('settlement_slips').get(slip.id)?.nuBalance).toBe(slip.nuBalance! - 50_000);
     link.stop();
   },
 );

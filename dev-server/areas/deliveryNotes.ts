@@ -1,0 +1,58 @@
+import type { SlipDocument } from '../../src/slips/slipRecord';
+import type { Office } from '../area';
+import { refuse } from '../refusal';
+import { checkRight } from '../rights';
+import { calendarOf } from '../samples/calendar';
+import { sampleDeliveryNotes } from '../samples/deliveryNotes';
+import type { Row } from '../table';
+import { slipBook } from './slipBook';
+
+export interface DeliveryNote extends Row, Pick<SlipDocument, 'lines' | 'deliveryFee' | 'orderId' | 'warehouseId'> {
+  number: string;
+  date: string;
+  clientId: string;
+  clientName: string;
+  status: 'pending' | 'invoiced' | 'cancelled';
+  invoiceId: string | null;
+  totalAmount: number;
+}
+
+/** What was delivered. Until its invoice stands on a settlement slip, a delivery note is pending. */
+export function deliveryNotes(office: Office) {
+  const { clock, collection, call, stamp } = office;
+  const notes = collection<DeliveryNote>('delivery_notes');
+  const invoices = collection<SlipDocument & Row>('invoices');
+  const book = slipBook(office);
+
+  for (const note of sampleDeliveryNotes(calendarOf(clock.now()))) notes.insert(note);
+
+  call<{ slipId: string; deliveryNoteId: string }>(
+    'POST /_operations/settlement-add-bl',
+    ({ body: { slipId, deliveryNoteId }, user }) => {
+      checkRight(user, 'settlements:add_bl');
+      const slip = book.findOpen(slipId);
+      const note = notes.find(deliveryNoteId, 'Bon de livraison introuvable.');
+      const clientId = slip.documents[0]?.clientId ?? slip.clientId;
+      if (note.status !== 'pending' || note.clientId !== clientId) refuse(409, 'Ce BL est déjà facturé.');
+
+      const { clientName, lines, deliveryFee, orderId, warehouseId } = note;
+      const invoice = invoices.insert({
+        id: `FAC_${note.id}`,
+        type: 'invoice',
+        number: note.number.replace('BL', 'FAC'),
+        date: stamp(),
+        amount: note.totalAmount,
+        clientId,
+        clientName,
+        lines,
+        deliveryFee,
+        orderId,
+        warehouseId,
+        isUsedInSettlementSlip: 1,
+        settlementSlipId: slipId,
+      });
+      notes.update(note.id, { status: 'invoiced', invoiceId: invoice.id });
+      return { ok: true, slip: book.write(slip, [...slip.documents, invoice]) };
+    },
+  );
+}

@@ -1,0 +1,63 @@
+import { nombre } from '../../src/kit/centimes';
+import type { DocumentLine } from '../../src/slips/slipRecord';
+import type { Office } from '../area';
+import { refuse } from '../refusal';
+import { BOTTLES, CRATES, DENOMINATIONS, PACKAGINGS, PRODUCTS } from '../samples/catalogue';
+import type { AnyRow, Row } from '../table';
+
+/** How much of an item lies in one warehouse. */
+interface WarehouseStock extends Row {
+  warehouseId: string;
+  itemType: ItemType;
+  itemId: string;
+  quantity: number;
+}
+
+/** A line says when its pieces came back in another one already. */
+export type StockLine = DocumentLine & { skipStockAdjust?: boolean };
+
+type ItemType = 'product' | 'bottle' | 'crate';
+
+/** What the business sells, and the bottles and crates that come back to it. */
+export function stock({ collection, time }: Office) {
+  const samples = {
+    products: PRODUCTS,
+    product_packagings: PACKAGINGS,
+    bottles: BOTTLES,
+    crates: CRATES,
+    denominations: DENOMINATIONS,
+  };
+  for (const [name, rows] of Object.entries<readonly AnyRow[]>(samples)) {
+    for (const row of rows) collection(name).insert({ createdAt: time(200), updatedAt: time(200), ...row });
+  }
+}
+
+/** Brings the lines of a document into a warehouse, or out of it. */
+export function stockBook({ collection }: Office) {
+  const places = collection<WarehouseStock>('warehouse_stock');
+
+  const add = (itemType: ItemType, itemId: string, quantity: number, warehouseId: string) => {
+    const items = collection(`${itemType}s`);
+    const field = itemType === 'product' ? 'actualStock' : 'stock';
+    const item = items.get(itemId);
+    // Lines taken over from elsewhere name no item of this business.
+    if (!item) return;
+    const after = nombre(item[field]) + quantity;
+    if (after < 0) refuse(409, 'Stock insuffisant.');
+    items.update(itemId, { [field]: after });
+
+    const id = `${warehouseId}-${itemId}`;
+    const place = places.get(id) ?? places.insert({ id, warehouseId, itemType, itemId, quantity: 0 });
+    places.update(id, { quantity: place.quantity + quantity });
+  };
+
+  return function move(lines: readonly StockLine[], warehouseId: string, direction: 1 | -1): void {
+    for (const line of lines) {
+      const quantity = direction * nombre(line.quantity);
+      if (line.skipStockAdjust) continue;
+      if (line.bottleId) add('bottle', line.bottleId, quantity, warehouseId);
+      else if (line.crateId) add('crate', line.crateId, quantity, warehouseId);
+      else if (line.productId) add('product', line.productId, quantity * (line.unitsPerPackage || 1), warehouseId);
+    }
+  };
+}

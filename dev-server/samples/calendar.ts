@@ -1,0 +1,24 @@
+import { jourLocal } from '../../src/kit/jours';
+
+/** The days of the sample records, counted back from the local day on which the business starts. */
+export interface Calendar {
+  /** A time `days` ago, in the working hours of that day. */
+  day(days: number, hour?: number): string;
+  /** The same day as "YYYY-MM-DD"; below 0 it is yet to come. */
+  dayKey(days: number): string;
+  /** A time since midnight: from 0 to 1, which is now. */
+  today(share: number): string;
+}
+
+export function calendarOf(now: number): Calendar {
+  const at = (days: number, hour: number) => {
+    const today = new Date(now);
+    return new Date(today.getFullYear(), today.getMonth(), today.getDate() - days, hour);
+  };
+  const midnight = at(0, 0).getTime();
+  return {
+    day: (days, hour = 9) => at(days, hour).toISOString(),
+    dayKey: (days) => jourLocal(at(days, 12)),
+    today: (share) => new Date(midnight + Math.floor((now - midnight) * share)).toISOString(),
+  };
+}
