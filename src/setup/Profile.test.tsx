@@ -18,6 +18,7 @@ const LISTE = [
   { id: '6', name: 'Dépôt Itaosy' },
   { id: '7', name: 'Dépôt Itaosy', isActive: 0 },
   { id: '8', name: 'Ivato' },
+  { id: '9', name: 'Supprimé', deletedAt: '2026-11-02' },
 ];
 let phone: TestPhone;
 let racine: ReturnType<typeof createRoot>;
@@ -50,7 +51,7 @@ afterEach(() => act(async () => racine.unmount()));
 test.each([
   ['admin', [], ['Tous', '∞'], 'Administrateur', []],
   ['cashier', [], ['38/159', '—'], 'Caissier', []],
-  ['manager ', ['8', '7', '6'], ['147/159', '3'], 'manager ', ['Dépôt Itaosy', 'Dépôt ItaosyActif', 'Ivato']],
+  ['manager ', ['9', '8', '7', '6'], ['147/159', '3'], 'manager ', ['Dépôt Itaosy', 'Dépôt ItaosyActif', 'Ivato']],
 ])('what a %s with the warehouses %j sees of himself', async (role, warehouseIds, chiffres, badge, entrepots) => {
   await ouvrir({ role, warehouseIds });
   expect(textes('.profil__chiffres dd')).toEqual([...chiffres, 'Maintenant']);

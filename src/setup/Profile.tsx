@@ -100,7 +100,7 @@ function useEntrepotsAutorises(user: MobileUser | null, connus: Warehouse[]): Wa
       present = false;
     };
   }, [user?.id, restreint]);
-  return (lus ?? connus).filter(({ id }) => permis.includes(String(id)));
+  return (lus ?? connus).filter(({ id, deletedAt }) => permis.includes(String(id)) && !deletedAt);
 }
 
 function CarteEntrepots({ entrepots, actif }: { entrepots: Warehouse[]; actif: string | null }) {
