@@ -72,7 +72,7 @@ const Recherche = ({ adresse, occupe, commandes, principal }: EtatSection & Part
       attente={occupe && 'Recherche du poste serveur…'}
       disabled={occupe || !adresse.trim()}
     />
-    <BoutonServeur texte="Annuler" onClick={commandes.annuler} />
+    <BoutonServeur className="button--outline" texte="Annuler" onClick={commandes.annuler} />
   </form>
 );
 
@@ -109,7 +109,12 @@ function Comparaison({
         disabled={avecPin && (occupe || !pin.trim())}
         onClick={commandes.accepter}
       />
-      <BoutonServeur texte="Le code est différent" disabled={occupe} onClick={commandes.refuser} />
+      <BoutonServeur
+        className="button--outline"
+        texte="Le code est différent"
+        disabled={occupe}
+        onClick={commandes.refuser}
+      />
     </div>
   );
 }
@@ -147,7 +152,12 @@ function Actions({
       )}
       <BoutonServeur texte="Configurer le Wi-Fi local" onClick={commandes.ouvrir} />
       {configure && avecOubli && (
-        <BoutonServeur texte="Oublier le Wi-Fi local" disabled={!codeServeur} onClick={oublier} />
+        <BoutonServeur
+          className="button--outline"
+          texte="Oublier le Wi-Fi local"
+          disabled={!codeServeur}
+          onClick={oublier}
+        />
       )}
     </>
   );
