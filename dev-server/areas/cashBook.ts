@@ -99,3 +99,8 @@ export function cashBook({ collection, stamp }: Office) {
 }
 
 const effect = ({ type, amount }: Pick<Movement, 'type' | 'amount'>) => (type === 'in' ? amount : -amount);
+
+/** A movement as a closing's receipt keeps it. */
+export const receiptLine = ({ date, createdAt, type, amount, description }: Movement): Receipt['movements'][number] => {
+  return { date, createdAt, type, amount, description };
+};

@@ -3,13 +3,10 @@ import { centimes } from '../../src/kit/centimes';
 import type { Office } from '../area';
 import { refuse } from '../refusal';
 import { checkRight } from '../rights';
-import { calendarOf } from '../samples/calendar';
-import { manyMovements, manyTreasuries } from '../samples/large';
-import { sampleMovements, sampleReceipts, sampleTransfers, sampleTreasuries } from '../samples/treasuries';
-import { cashBook, type Entry, type Movement, type Receipt, type Treasury } from './cashBook';
+import { fillTreasuries } from '../samples/fill';
+import { cashBook, type Entry, type Movement, type Receipt, receiptLine, type Treasury } from './cashBook';
 import { usesOf } from './references';
-import { movementOf, type Payment } from './slipPayments';
-import { type Transfer, transferDesk } from './transfers';
+import { transferDesk } from './transfers';
 
 const HIGHEST_OPENING = 999_000_000;
 
@@ -122,10 +119,6 @@ export function treasury(office: Office) {
   });
 }
 
-const receiptLine = ({ date, createdAt, type, amount, description }: Movement) => {
-  return { date, createdAt, type, amount, description };
-};
-
 /** What came in or went out between the opening and the closing. */
 function total(session: readonly Movement[], type: Movement['type']): number {
   const counted = session.filter(
@@ -133,40 +126,3 @@ function total(session: readonly Movement[], type: Movement['type']): number {
   );
   return centimes(counted.reduce((sum, { amount }) => sum + amount, 0));
 }
-
-/** The samples, with the payments that customers made on their slips. */
-function fillTreasuries(office: Office): void {
-  const { clock, collection, size } = office;
-  const calendar = calendarOf(clock.now());
-  const treasuries = collection<Treasury>('treasuries');
-  const movements = collection<Movement>('treasury_movements');
-  const book = cashBook(office);
-
-  for (const treasury of sampleTreasuries(calendar)) treasuries.insert(treasury);
-  const payments = collection<Payment>('payments').rows();
-  const own = payments.filter(({ treasuryId }) => treasuries.get(treasuryId!));
-  // Payments first: where a day has hardly begun, all its movements have one time, and T1 needs the money.
-  const entries = own.map((payment): Entry => {
-    const description = `${payment.isRefund ? 'Remboursement' : 'Paiement'} client ${payment.clientName}`;
-    return { ...movementOf(payment, description), createdAt: payment.date! };
-  });
-  [...entries, ...sampleMovements(calendar)].sort(byTime).forEach((entry, index) => {
-    book.record({ id: `M${index + 1}`, ...entry });
-  });
-
-  for (const transfer of sampleTransfers(calendar)) collection<Transfer>('treasury_transfers').insert(transfer);
-  for (const receipt of sampleReceipts(calendar)) {
-    const { treasuryId, closedAt } = receipt;
-    const { openedAt } = book.find(treasuryId);
-    const session = movements.query({ where: { treasuryId, createdAt: { $gte: openedAt, $lt: closedAt } } });
-    collection<Receipt>('treasury_receipts').insert({ ...receipt, movements: session.map(receiptLine) });
-  }
-
-  if (size === 'large') {
-    const others = payments.filter((payment) => !own.includes(payment));
-    for (const treasury of manyTreasuries(others)) treasuries.insert(treasury);
-    movements.insertLater(() => manyMovements(others));
-  }
-}
-
-const byTime = (a: Entry, b: Entry) => (a.createdAt! < b.createdAt! ? -1 : Number(a.createdAt! > b.createdAt!));

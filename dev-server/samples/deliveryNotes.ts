@@ -5,7 +5,7 @@ import { invoice } from './documents';
 /** Delivery notes of one customer: enough of them wait for their invoice that the phone offers a search. */
 export const sampleDeliveryNotes = ({ day }: Calendar): DeliveryNote[] =>
   [24_000, 36_500, 12_800, 51_000, 18_000].map((goods, index) => {
-    const { lines } = invoice({ goods, vat: 20, deposits: [['K1', index + 1]] });
+    const { lines } = invoice({ goods, vat: 20, deposits: { K1: index + 1 } });
     const isInvoiced = index === 4;
     return {
       id: `BL${index + 1}`,

@@ -1,3 +1,4 @@
+import { centimes } from '../../src/kit/centimes';
 import type { DocumentLine, SettlementSlip, SlipDocument } from '../../src/slips/slipRecord';
 import type { Slip } from '../areas/slipBook';
 import { BOTTLES, CRATES, PRODUCTS } from './catalogue';
@@ -10,8 +11,8 @@ interface Content {
   /** Tax in percent. */
   vat?: number;
   productId?: string;
-  /** Item and number of pieces. */
-  deposits?: readonly (readonly [item: string, pieces: number])[];
+  /** Pieces of each bottle and crate. */
+  deposits?: Readonly<Record<string, number>>;
 }
 
 /** A document before its slip knows it. */
@@ -20,7 +21,7 @@ export type Draft = Omit<SlipDocument, 'id' | 'clientId' | 'clientName'> & { id?
 export function invoice(content: Content, fields: Partial<SlipDocument> = {}): Draft {
   const lines = linesOf(content);
   const withTax = lines.reduce((sum, { totalPrice = 0, vatRate }) => sum + totalPrice * (1 + (vatRate ?? 0) / 100), 0);
-  return { type: 'invoice', lines, amount: Math.round(100 * (withTax + (fields.deliveryFee ?? 0))) / 100, ...fields };
+  return { type: 'invoice', lines, amount: centimes(withTax + (fields.deliveryFee ?? 0)), ...fields };
 }
 
 export function creditNote(
@@ -42,7 +43,7 @@ export const payment = (
   fields: Partial<SlipDocument> = {},
 ): Draft => ({ type: 'payment', amount, paymentType, treasuryId, date, method: 'cash', reference: '', ...fields });
 
-export const refund = (...payed: Parameters<typeof payment>): Draft => ({ ...payment(...payed), isRefund: true });
+export const refund = (...paid: Parameters<typeof payment>): Draft => ({ ...payment(...paid), isRefund: true });
 
 const PREFIXES = { invoice: 'FAC', creditNote: 'AV', payment: 'RG' };
 
@@ -69,8 +70,8 @@ export function slip(
   return { number: `BRD${digits}`, status: 'validated', createdAt: date, warehouseId: '3', ...fields, documents };
 }
 
-function linesOf({ goods = 0, vat = 0, productId = 'P1', deposits = [] }: Content): DocumentLine[] {
-  const lines = deposits.map(([item, pieces]) => depositLine(item, pieces));
+function linesOf({ goods = 0, vat = 0, productId = 'P1', deposits = {} }: Content): DocumentLine[] {
+  const lines = Object.entries(deposits).map(([item, pieces]) => depositLine(item, pieces));
   if (goods === 0) return lines;
   const quantity = goods % 10 === 0 ? 10 : 1;
   const designation = PRODUCTS.find(({ id }) => id === productId)?.name ?? 'Solde repris';

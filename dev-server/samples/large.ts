@@ -12,6 +12,7 @@ const SLIPS = 5_000;
 const MOVEMENTS = 100_000;
 const ROUNDS = 10;
 const DAYS = 400;
+const EMPTIES = { B1: 24, K1: 2 };
 
 /** The collectors' rounds have treasuries of their own, so that the sample ones keep their balances. */
 const roundId = (n: number) => `T${100 + (n % ROUNDS)}`;
@@ -37,29 +38,9 @@ export function manySlips(
     const age = Math.ceil(random() * DAYS);
     const goods = 1_000 * Math.ceil(random() * 400);
     const isPaid = n % 2 === 0;
-    const drafts: Draft[] = [
-      invoice({
-        goods,
-        deposits: [
-          ['B1', 24],
-          ['K1', 2],
-        ],
-      }),
-    ];
+    const drafts: Draft[] = [invoice({ goods, deposits: EMPTIES })];
     if (isPaid || n % 3 === 0) drafts.push(payment(isPaid ? goods : goods / 2, 'product', roundId(n), day(age, 14)));
-    if (isPaid)
-      drafts.push(
-        creditNote(
-          'packaging',
-          {
-            deposits: [
-              ['B1', 24],
-              ['K1', 2],
-            ],
-          },
-          { date: day(age, 16) },
-        ),
-      );
+    if (isPaid) drafts.push(creditNote('packaging', { deposits: EMPTIES }, { date: day(age, 16) }));
     const status = isPaid ? 'archived' : n % 101 === 0 ? 'litige' : 'validated';
     return slip({ id: `S${1_000 + n}`, clientId, clientName, date: day(age), createdAt: day(age), status }, drafts);
   });

@@ -21,43 +21,48 @@ export function sampleSlips({ day, dayKey, today }: Calendar): Slip[] {
     return slip({ id, clientId, clientName: nameOf(clientId), date, createdAt: date, ...fields }, drafts);
   };
   const compared = (paidAt: string, refunded: Draft) => [
-    invoice({ goods: 100_000, vat: 20, deposits: [['K1', 3]] }, { deliveryFee: 5_000 }),
-    creditNote('packaging', { deposits: [['K2', 3]] }),
+    invoice({ goods: 100_000, vat: 20, deposits: { K1: 3 } }, { deliveryFee: 5_000 }),
+    creditNote('packaging', { deposits: { K2: 3 } }),
     payment(50_000, 'product', 'T5', paidAt),
     refunded,
   ];
-  const change = (days: number) => ({ date: dayKey(days), changedAt: day(days, 15) });
 
   return [
     // 83,000 / 42,000: due today.
     of('S01', 'C1', 15, [
-      invoice({ goods: 150_000, vat: 20, deposits: [['B1', 60]] }, { deliveryFee: 3_000 }),
+      invoice({ goods: 150_000, vat: 20, deposits: { B1: 60 } }, { deliveryFee: 3_000 }),
       payment(100_000, 'product', 'T1', today(0.2)),
     ]),
     // 60,000 / 0: three days late.
     of('S02', 'C1', 18, [
-      invoice({ goods: 60_000, deposits: [['K1', 3]] }),
+      invoice({ goods: 60_000, deposits: { K1: 3 } }),
       payment(24_000, 'packaging', 'T1', today(0.3)),
     ]),
     // 0 / 18,000. Of the small bottles that came back, the stock holds too few to undo the credit note.
     of('S03', 'C2', 12, [
-      invoice({ goods: 45_000, deposits: [['B2', 60]] }),
+      invoice({ goods: 45_000, deposits: { B2: 60 } }),
       payment(45_000, 'product', 'T5', day(11)),
-      creditNote('packaging', { deposits: [['B2', 24]] }, { date: day(10) }),
+      creditNote('packaging', { deposits: { B2: 24 } }, { date: day(10) }),
     ]),
     // 280,000 / 90,000: long overdue, by the old split rule.
     of('S04', 'C3', 75, [
-      invoice({ goods: 400_000, vat: 20, deposits: [['K2', 9]] }),
+      invoice({ goods: 400_000, vat: 20, deposits: { K2: 9 } }),
       payment(200_000, 'product', 'T5', day(70), { method: 'transfer', reference: 'VIR 20411' }),
     ]),
     // 12,345.67 / 0.
     of('S05', 'C5', 10, [invoice({ goods: 10_288.06, vat: 20 })]),
     // 92,000 / 18,000: put off twice.
-    of('S06', 'C4', 40, [invoice({ goods: 75_000, vat: 20, deposits: [['B2', 36]] }, { deliveryFee: 2_000 })], {
+    of('S06', 'C4', 40, [invoice({ goods: 75_000, vat: 20, deposits: { B2: 36 } }, { deliveryFee: 2_000 })], {
       rescheduledRecoveryDate: dayKey(-2),
       recoveryDateHistory: [
-        { ...change(10), date: dayKey(4), reason: 'report', previousDate: dayKey(10), note: 'Client en voyage' },
-        { ...change(4), date: dayKey(-2), reason: 'report', previousDate: dayKey(4), note: null },
+        {
+          date: dayKey(4),
+          changedAt: day(10),
+          reason: 'report',
+          previousDate: dayKey(10),
+          note: 'Client en voyage',
+        },
+        { date: dayKey(-2), changedAt: day(4), reason: 'report', previousDate: dayKey(4), note: null },
       ],
     }),
     // 80.40 / 0: a small remainder.
@@ -68,7 +73,7 @@ export function sampleSlips({ day, dayKey, today }: Calendar): Slip[] {
     // 0.30 / 0 and 5,000 / −5,000: all is paid, and the next list read archives them.
     of('S08', 'C2', 1, [invoice({ goods: 20_000.3 }), payment(20_000, 'product', 'T2', day(1, 11))]),
     of('S09', 'C3', 2, [
-      invoice({ goods: 30_000, deposits: [['K2', 1]] }),
+      invoice({ goods: 30_000, deposits: { K2: 1 } }),
       payment(25_000, 'product', 'T3', day(1, 10)),
       payment(15_000, 'packaging', 'T3', day(1, 10)),
     ]),
@@ -81,11 +86,17 @@ export function sampleSlips({ day, dayKey, today }: Calendar): Slip[] {
     of('S11', 'C3', 20, compared(day(18), refund(6_000, 'packaging', 'T1', today(0.4)))),
     of('S12', 'C3', 80, compared(day(78), refund(6_000, 'packaging', 'T5', day(75)))),
     // 90,000 / 12,000 and 32,000 / 0: disputes, one of which only the office sets.
-    of('S13', 'C1', 9, [invoice({ goods: 90_000, deposits: [['B2', 24]] })], {
+    of('S13', 'C1', 9, [invoice({ goods: 90_000, deposits: { B2: 24 } })], {
       status: 'litige',
       litigeReason: '2 casiers contestés',
       recoveryDateHistory: [
-        { ...change(5), reason: 'litige', previousStatus: 'validated', note: '2 casiers contestés' },
+        {
+          date: dayKey(5),
+          changedAt: day(5),
+          reason: 'litige',
+          previousStatus: 'validated',
+          note: '2 casiers contestés',
+        },
       ],
     }),
     of('S14', 'C5', 7, [invoice({ goods: 32_000, productId: 'P4' })], { status: 'pending_dispute' }),
@@ -95,7 +106,7 @@ export function sampleSlips({ day, dayKey, today }: Calendar): Slip[] {
       'C1',
       50,
       [
-        invoice({ goods: 70_000, deposits: [['B1', 20]] }),
+        invoice({ goods: 70_000, deposits: { B1: 20 } }),
         payment(70_000, 'product', 'T5', day(45)),
         payment(14_000, 'packaging', 'T5', day(45)),
       ],
@@ -115,8 +126,8 @@ export function sampleSlips({ day, dayKey, today }: Calendar): Slip[] {
       'C5',
       5,
       [
-        sold('P2', 'B1', invoice({ goods: 55_000, productId: 'P2', deposits: [['B2', 12]] })),
-        sold('P2', 'B2', invoice({ goods: 25_000, productId: 'P2', deposits: [['B2', 8]] }, { date: day(8) })),
+        sold('P2', 'B1', invoice({ goods: 55_000, productId: 'P2', deposits: { B2: 12 } })),
+        sold('P2', 'B2', invoice({ goods: 25_000, productId: 'P2', deposits: { B2: 8 } }, { date: day(8) })),
       ],
       { mergedFrom: ['S17'] },
     ),
@@ -134,7 +145,7 @@ export function sampleSlips({ day, dayKey, today }: Calendar): Slip[] {
     of('S21', 'C3', null, [invoice({ goods: 12_000 }, { date: day(6) })], { createdAt: day(6) }),
     // 0 / 15,000: the payment was rounded, and takes its rounding along when it is removed.
     of('S22', 'C1', 8, [
-      invoice({ goods: 100_040, deposits: [['B2', 30]] }),
+      invoice({ goods: 100_040, deposits: { B2: 30 } }),
       payment(100_000, 'product', 'T5', day(6)),
       {
         id: 'PAY_S22_round_nu',
@@ -165,7 +176,7 @@ export function sampleSlips({ day, dayKey, today }: Calendar): Slip[] {
     of('S24', 'C900', 3, [invoice({ goods: 9_000 }, { warehouseId: '4' })], { warehouseId: null }),
     // 11,000 / 0, 14,000 / 2,800 and 22,000 / 0: records in other forms, see `asOlderServer`.
     of('S25', 'C5', 2, [invoice({ goods: 11_000 })]),
-    of('S26', 'C3', 70, [invoice({ goods: 14_000, deposits: [['B1', 4]] })]),
+    of('S26', 'C3', 70, [invoice({ goods: 14_000, deposits: { B1: 4 } })]),
     of('S27', 'C3', 1, [invoice({ goods: 22_000 })]),
     // 18,000 / 0: taken over from elsewhere.
     of('S28', 'C5', 1, [invoice({ goods: 18_000, productId: '__import__' }, { isImport: true })]),
