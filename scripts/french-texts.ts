@@ -238,11 +238,11 @@ function isWording(text: string): boolean {
 }
 
 const FRENCH_WORDS =
-  /(?:^|[\s(])(?:le|la|les|un|une|des|du|de|au|aux|et|ou|est|sont|par|pour|sur|dans|avec|sans|pas|ce|cette|vous|votre|[dlnscj]['’]\p{L}+)(?=[\s).,:]|$)/iu;
+  /(?:^|[\s(])(?:le|la|les|un|une|des|du|de|au|aux|et|ou|est|sont|par|pour|sur|dans|avec|sans|pas|ce|cette|vous|votre|en(?= )|jours|mois|[dlnscj]['’]\p{L}+)(?=[\s).,:]|$)/iu;
 const ENGLISH_WORDS = /\b(?:the|is|are|not|of|to|and|with|for|must|no|cannot|has|invalid|required)\b/i;
 
 /** What looks French and is none. */
-const NO_TEXTS = ['Bearer {0}', 'Disconnect requested'];
+const NO_TEXTS = ['Bearer {0}', 'Disconnect requested', 'insufficient permissions'];
 
 /** Tells the texts of the interface from names, codes, styles and messages for developers. */
 function looksFrench(text: string): boolean {

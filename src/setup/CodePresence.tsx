@@ -4,7 +4,6 @@ import { EmptyState } from '../kit/EmptyState';
 import { formatHeure } from '../kit/formats';
 import { toucher } from '../kit/gestes';
 import { Icone } from '../kit/icones';
-import { Num } from '../kit/Num';
 import { PageHeader } from '../kit/PageHeader';
 import { diagnosticWifi, refreshNetworkInfo } from '../link/infoReseau';
 import { plateforme } from '../link/plateforme';
@@ -184,9 +183,7 @@ function Liste({ codes, series, vu, enCours, onVoir, onPasMoi, onFermerSerie }: 
                   <NomPoste {...poste} />
                 </Fait>
               </dl>
-              <p className="is-soft">
-                Jusqu’à <Num>{jusquaHeure || formatHeure(jusqua)}</Num>
-              </p>
+              <p className="is-soft">Jusqu’à {jusquaHeure || formatHeure(jusqua)}</p>
               <BoutonEnvoi className="button" envoyer={() => onFermerSerie(id)}>
                 Fermer la série
               </BoutonEnvoi>
@@ -201,16 +198,14 @@ function Liste({ codes, series, vu, enCours, onVoir, onPasMoi, onFermerSerie }: 
   );
 }
 
-/** Busy from the question to the server computer's answer, so that nothing is asked twice. */
-function BoutonEnvoi({
-  envoyer,
-  className,
-  children,
-}: {
+interface BoutonEnvoiProps {
   envoyer: () => Promise<void>;
   className: string;
   children: ReactNode;
-}) {
+}
+
+/** Busy from the question to the server computer's answer, so that nothing is asked twice. */
+function BoutonEnvoi({ envoyer, className, children }: BoutonEnvoiProps) {
   const [enCours, setEnCours] = useState(false);
   return (
     <button

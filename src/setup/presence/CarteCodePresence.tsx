@@ -35,9 +35,7 @@ export function CarteCodePresence({ c, code, enCours, onVoir }: CarteProps) {
       </dl>
       <Revelation {...{ c, code, enCours, onVoir }} />
       <p className="presence__limites">
-        <span>
-          Valable jusqu’à <Num>{formatHeure(c.expiresAt)}</Num>
-        </span>
+        <span>Valable jusqu’à {formatHeure(c.expiresAt)}</span>
         <span>Essais restants : {c.essaisRestants}</span>
       </p>
     </section>

@@ -91,14 +91,18 @@ test('a phone that cannot read asks nothing; behind a hidden page the codes stay
   derniere().repondre(4);
   obstacle = null;
   await phone.advance(60_000);
+  expect(versions()).toEqual([-1]);
   expect(veilleur.etat().codes).toHaveLength(1);
-  obstacle = 'wifi';
-  await phone.advance(15_000);
-  expect(veilleur.etat()).toMatchObject({ codes: [], raison: 'wifi', lu: false });
+
   obstacle = undefined;
   reveiller();
   await phone.advance(0);
   expect(versions()).toEqual([-1, -1]);
+  derniere().repondre(4);
+  obstacle = 'wifi';
+  await phone.advance(60_000);
+  expect(versions()).toEqual([-1, -1]);
+  expect(veilleur.etat()).toMatchObject({ codes: [], raison: 'wifi', lu: false });
 });
 
 test('answers to a read that was overtaken or stopped are dropped', async () => {

@@ -32,6 +32,12 @@ export interface SourcePresence {
   ecouter(reveiller: () => void): Annuler;
 }
 
+/** One turn of the loop: what to publish, and how long to wait before the next. */
+interface Tour {
+  lecture?: EtatPresence;
+  attenteMs: number;
+}
+
 export type PresenceWatcher = ReturnType<typeof createPresenceWatcher>;
 
 const REPOS_MS = 15_000;
@@ -68,12 +74,6 @@ export function createPresenceWatcher(source: SourcePresence) {
       version = lecture?.version ?? -1;
       await attendre(attenteMs);
     }
-  }
-
-  /** One turn of the loop: what to publish, and how long to wait before the next. */
-  interface Tour {
-    lecture?: EtatPresence;
-    attenteMs: number;
   }
 
   async function lire(version: number): Promise<Tour> {

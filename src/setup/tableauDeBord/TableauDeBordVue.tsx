@@ -1,26 +1,21 @@
-import type { ReactNode } from 'react';
 import { formatAriary } from '../../kit/formats';
-import type { RoleIcone } from '../../kit/icones';
 import { Nom, Num } from '../../kit/Num';
 import { LigneMontant, ListeCourte, Puce, SectionTableau, Tuile, type TuileProps } from './blocs';
+import { CarteDettes } from './CarteDettes';
 import type { EtatRetards, Lecture } from './chargement';
 import {
-  type DetteDetail,
-  type DetteResume,
   dateCourte,
   dateLongue,
   evolution,
-  joursEntiers,
-  MAX_FACTURES_EN_RETARD,
   type Mois,
-  type RetardLigne,
   retardsBordereaux,
   type Tableau,
   type Tresorerie,
   tresoreriesActives,
   voitFacturesEnRetard,
 } from './donnees';
-import { LIBELLES } from './libelles';
+import { LIBELLES, TYPES_TRESORERIE } from './libelles';
+import { FacturesEnRetard, SectionRetards } from './SectionRetards';
 import './TableauDeBordVue.css';
 
 const { overview, financial, debts, sections, table } = LIBELLES;
@@ -99,141 +94,6 @@ export function TuileMois({ mois, avecTaux, ...tuile }: TuileMoisProps) {
   return <Tuile {...tuile} valeur={formatAriary(mois.thisMonth)} alerte={mois.thisMonth < 0} sousLigne={sousLigne} />;
 }
 
-interface SectionRetardsProps {
-  titre: string;
-  vide: string;
-  lignes: RetardLigne[];
-  note?: string;
-}
-
-export function SectionRetards({ titre, vide, lignes, note }: SectionRetardsProps) {
-  return (
-    <SectionTableau titre={titre} icone="horloge">
-      {note && <p className="tableau__note">{note}</p>}
-      <ListeCourte vide={vide} lignes={lignes.map((ligne) => <LigneRetard key={ligne.id} {...ligne} />)} />
-    </SectionTableau>
-  );
-}
-
-function LigneRetard({ number, clientName, amount, dueDate, daysOverdue }: RetardLigne) {
-  const jours = joursEntiers(daysOverdue);
-  const detail = (
-    <>
-      {number && <Num>{number}</Num>}
-      {number && ' · '}
-      <Echeance date={dueDate} />
-    </>
-  );
-  const puce = jours > 0 && (
-    <Puce ton="retard">
-      <Jours nombre={jours} />
-    </Puce>
-  );
-  return <LigneMontant nom={<Nom>{clientName}</Nom>} montant={amount} detail={detail} puce={puce} />;
-}
-
-const Echeance = ({ date }: { date?: string | null }) => (
-  <>
-    {debts.dueDate} : <Num>{dateLongue(date)}</Num>
-  </>
-);
-
-const Jours = ({ nombre }: { nombre: number }) => <Num>{nombre}j</Num>;
-
-function FacturesEnRetard({ retards, onReessayer }: { retards: EtatRetards; onReessayer: () => void }) {
-  const titre = sections.overdueInvoices;
-  switch (retards.etat) {
-    case 'chargement':
-      return (
-        <SectionTableau titre={titre} icone="horloge">
-          <p className="tableau__vide" role="status">
-            Chargement des factures en retard…
-          </p>
-        </SectionTableau>
-      );
-    case 'erreur':
-      return (
-        <SectionTableau titre={titre} icone="horloge">
-          <div className="tableau__vide" role="alert">
-            <p>Les factures en retard n’ont pas pu être lues : {retards.message}.</p>
-            <button type="button" className="small-button" onClick={onReessayer}>
-              Réessayer
-            </button>
-          </div>
-        </SectionTableau>
-      );
-    case 'ok': {
-      const { length } = retards.retards;
-      const note = length >= MAX_FACTURES_EN_RETARD ? 'Les 50 plus anciennes seulement.' : undefined;
-      return length > 0 && <SectionRetards titre={titre} vide="" lignes={retards.retards} note={note} />;
-    }
-  }
-}
-
-interface CarteDettesProps {
-  titre: string;
-  icone: RoleIcone;
-  dettes: DetteResume;
-  /** Customers' debts tell how many days they are late. */
-  clients?: boolean;
-}
-
-export function CarteDettes({ titre, icone, dettes, clients = false }: CarteDettesProps) {
-  const { thirtyDays, sixtyDays, ninetyDays, overNinetyDays } = dettes.byAge;
-  return (
-    <SectionTableau titre={titre} icone={icone}>
-      <dl className="tableau__boites">
-        <Part label={debts.total} montant={dettes.total} />
-        <Part label={debts.overdue} montant={dettes.overdue} ton="brand" />
-        <Part label={debts.pending} montant={dettes.pending} ton="warning" />
-      </dl>
-      <h3 className="tableau__sous-titre">{debts.agingBreakdown}</h3>
-      <dl className="tableau__ages">
-        <Part label={debts.thirtyDays} montant={thirtyDays} />
-        <Part label={debts.sixtyDays} montant={sixtyDays} />
-        <Part label={debts.ninetyDays} montant={ninetyDays} />
-        <Part label={debts.overNinetyDays} montant={overNinetyDays} ton="brand" />
-      </dl>
-      <ListeCourte
-        vide={overview.noData}
-        lignes={dettes.details.map((dette) => (
-          <LigneDette key={dette.id} {...dette} daysLate={clients ? dette.daysLate : 0} />
-        ))}
-      />
-    </SectionTableau>
-  );
-}
-
-function Part({ label, montant, ton }: { label: string; montant?: number; ton?: 'brand' | 'warning' }) {
-  return (
-    <div className={ton ? `tableau__part tableau__part--${ton}` : 'tableau__part'}>
-      <dt>{label}</dt>
-      <dd className={montant ? undefined : 'is-off'}>
-        <Num>{formatAriary(montant)}</Num>
-      </dd>
-    </div>
-  );
-}
-
-const PUCES_DETTE: Partial<Record<string, ReactNode>> = {
-  overdue: <Puce ton="retard">{debts.overdueStatus}</Puce>,
-  pending: <Puce ton="attente">{debts.pendingStatus}</Puce>,
-  partial: <Puce ton="attente">{debts.partialStatus}</Puce>,
-};
-
-function LigneDette({ name, amount, dueDate, daysLate, status }: DetteDetail) {
-  const jours = joursEntiers(daysLate);
-  const detail = (
-    <>
-      <Echeance date={dueDate} />
-      {jours > 0 && ' · '}
-      {jours > 0 && <Jours nombre={jours} />}
-    </>
-  );
-  const puce = PUCES_DETTE[status] ?? <Puce ton="neutre">{status}</Puce>;
-  return <LigneMontant nom={<Nom>{name}</Nom>} montant={amount} detail={detail} puce={puce} />;
-}
-
 function SeptJours({ jours }: { jours: Tableau['dailyChart'] }) {
   const plusGrand = Math.max(1, ...jours.flatMap(({ revenue, expenses }) => [revenue, expenses]));
   const cellule = (montant: number, classe: string) => (
@@ -307,7 +167,7 @@ export function SectionTresoreries({ tresoreries }: { tresoreries: Tresorerie[] 
             key={id}
             nom={<Nom>{name || label || id}</Nom>}
             montant={balance}
-            detail={table.treasuryTypes.get(type) || type || '—'}
+            detail={TYPES_TRESORERIE.get(type) || type || '—'}
             puce={isOpen ? <Puce ton="entree">{table.open}</Puce> : <Puce ton="neutre">{table.closed}</Puce>}
           />
         ))}

@@ -3,6 +3,8 @@ import { formatAriary } from '../../kit/formats';
 import { toucher } from '../../kit/gestes';
 import { Icone, type RoleIcone } from '../../kit/icones';
 import { Num } from '../../kit/Num';
+import { dateLongue } from './donnees';
+import { LIBELLES } from './libelles';
 
 /** What the sections of the dashboard are made of. */
 
@@ -120,3 +122,12 @@ const CLASSES_PUCE = {
 export function Puce({ ton, children }: { ton: keyof typeof CLASSES_PUCE; children: ReactNode }) {
   return <span className={CLASSES_PUCE[ton]}>{children}</span>;
 }
+
+export const Echeance = ({ date }: { date?: string | null }) => (
+  <>
+    {LIBELLES.debts.dueDate} : <Num>{dateLongue(date)}</Num>
+  </>
+);
+
+/** How late it is. */
+export const Jours = ({ nombre }: { nombre: number }) => <Num>{nombre}j</Num>;

@@ -46,12 +46,14 @@ export const LIBELLES = {
     noTreasury: 'Aucune trésorerie',
     open: 'Ouverte',
     closed: 'Fermée',
-    treasuryTypes: new Map([
-      ['cash', 'Espèces'],
-      ['bank', 'Banque'],
-      ['mobile_money', 'Mobile Money'],
-    ]),
     pendingPurchaseOrders: 'Bons de commande en cours',
     pendingDeliveryNotes: 'Bons de livraison en cours',
   },
 };
+
+/** The kinds of treasury, by their names in the records. */
+export const TYPES_TRESORERIE = new Map([
+  ['cash', 'Espèces'],
+  ['bank', 'Banque'],
+  ['mobile_money', 'Mobile Money'],
+]);
