@@ -77,7 +77,11 @@ export function CodeControle({ empreinte, code }: { empreinte: string; code?: st
       setCalcule(undefined);
     };
   }, [empreinte, code]);
-  return <Code className="serveur__controle">{code ?? calcule ?? '···· ···· ····'}</Code>;
+  return (
+    <p className="serveur__controle">
+      <Code>{code ?? calcule ?? '···· ···· ····'}</Code>
+    </p>
+  );
 }
 
 interface BoutonProps extends ButtonHTMLAttributes<HTMLButtonElement> {

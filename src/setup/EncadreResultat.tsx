@@ -1,10 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { Icone } from '../kit/icones';
-
-export interface Resultat {
-  ok: boolean;
-  msg: string;
-}
+import type { Resultat } from './resultat';
 
 /** The keyboard has gone, and the page has its full height again. */
 const CLAVIER_FERME_MS = 350;

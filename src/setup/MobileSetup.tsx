@@ -59,6 +59,7 @@ export function MobileSetup({ onConfigured }: { onConfigured: () => void }) {
       <Entete etape={etape} onRetour={premiere ? undefined : parcours.reculer} />
       <form
         className="scroll stack"
+        noValidate
         onSubmit={(e) => {
           e.preventDefault();
           // The PIN goes out only once the user has said that the two codes are the same.

@@ -10,8 +10,8 @@ import { enregistrerWifiLocal, lireWifiLocal, MAX_ADRESSES_WIFI } from '../link/
 import { auPlusTard } from '../shell/auPlusTard';
 import { appairerWifi, msgNePasApparier, type ServeurWifi, sonderServeurWifi } from './appairageWifi';
 import { estAutreServeur, serveurConnu } from './autreServeur';
-import type { Resultat } from './EncadreResultat';
 import { creerEtat } from './etatEcran';
+import { type Resultat, SUCCES_VISIBLE_MS } from './resultat';
 
 /** A server computer that answered and whose control code the user is to compare. */
 interface CandidatSection extends ServeurWifi {
@@ -30,20 +30,13 @@ export interface EtatSection {
   resultat: Resultat | null;
 }
 
-const REPOS: EtatSection = {
-  formulaire: false,
-  adresse: '',
-  pin: '',
-  candidat: null,
-  occupe: false,
-  resultat: null,
-};
+/** Nothing is being typed or compared. */
+const REPOS = { formulaire: false, adresse: '', pin: '', candidat: null };
 
 const CONFIGURE: Resultat = { ok: true, msg: 'Configuré' };
 
 /** The server computer is asked about a certificate no longer than this. */
 const ATTENTE_INFO_MS = 15_000;
-const SUCCES_VISIBLE_MS = 600;
 
 interface OptionsCommandes {
   /** Nobody is signed in: the server computer cannot be asked whether a new certificate is its own. */
@@ -56,7 +49,7 @@ export type CommandesWifi = ReturnType<typeof creerCommandesWifi>;
 
 /** Sets up the Wi-Fi of a phone that is already paired: another address, a renewed certificate, a new pairing. */
 export function creerCommandesWifi({ sansSession, apresChangement }: OptionsCommandes) {
-  const etat = creerEtat(REPOS);
+  const etat = creerEtat<EtatSection>({ ...REPOS, occupe: false, resultat: null });
   const { lire, changer } = etat;
 
   /** "Continuer" under the address field. */
@@ -110,7 +103,7 @@ export function creerCommandesWifi({ sansSession, apresChangement }: OptionsComm
 
   function memoriser(serveur: ServeurWifi): void {
     if (!memoriserAdresse(serveur)) return;
-    changer({ ...REPOS, occupe: lire().occupe, resultat: CONFIGURE });
+    changer({ ...REPOS, resultat: CONFIGURE });
     apresChangement();
     reverifierWifi().then(apresChangement, apresChangement);
   }

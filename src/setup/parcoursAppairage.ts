@@ -18,8 +18,8 @@ import {
 } from './appairageWifi';
 import { estAutreServeur, serveurConnu } from './autreServeur';
 import { formaterCodeServeur } from './codeServeur';
-import type { Resultat } from './EncadreResultat';
 import { creerEtat } from './etatEcran';
+import { type Resultat, SUCCES_VISIBLE_MS } from './resultat';
 
 export type Route = 'internet' | 'wifi';
 
@@ -62,9 +62,6 @@ const CODES_RETOUR_ADRESSE: (CodePont | undefined)[] = [
   'ERREUR_TLS',
   'ADRESSE_REFUSEE',
 ];
-
-/** So that a success is seen before the next step takes its place. */
-const SUCCES_VISIBLE_MS = 600;
 
 export type ParcoursAppairage = ReturnType<typeof ouvrirParcours>;
 
@@ -139,13 +136,15 @@ export function ouvrirParcours(onConfigured: () => void) {
     const etape = etapeAffichee(lire());
     if (occupe || !textes[etape].trim()) return;
     changer({ occupe: true, resultat: null });
+    let appaire = false;
     try {
-      if (await actions[etape](textes[etape])) return await terminer(etape);
+      appaire = await actions[etape](textes[etape]);
     } catch (erreur) {
       vibrer(estPremiere(etape) ? 50 : 60);
       await expliquer(etape, erreur);
     }
-    changer({ occupe: false });
+    if (appaire) await terminer(etape);
+    else changer({ occupe: false });
   }
 
   /** The screen stays busy until it goes: a second press would pair the phone twice. */
