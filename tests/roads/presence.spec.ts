@@ -51,6 +51,8 @@ test('the dashboard says when it cannot be read, and keeps its figures when a la
 }) => {
   const { levers, areas } = business;
   const failNext = () => levers.refuseNext({ path: '_operations/dashboard', status: 400, error: 'Base occupée.' });
+  // One route only: a page that failed reads again by itself when the phone changes over to the Wi-Fi.
+  levers.network.lanMobileEnabled = false;
   areas.dashboard.show({ treasuryBalance: 112_450_000 });
   failNext();
   const page = await openPhone({ username: 'chef', path: '/tableau-de-bord' });
@@ -70,4 +72,5 @@ test('the dashboard says when it cannot be read, and keeps its figures when a la
   await expect(page.getByText('-5 000 Ar')).toBeVisible();
   await expect(page.getByRole('alert')).toBeHidden();
   areas.dashboard.show({});
+  levers.network.lanMobileEnabled = true;
 });
