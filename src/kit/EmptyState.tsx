@@ -17,12 +17,20 @@ export interface EmptyStateProps {
 }
 
 /** In place of a list that is empty or could not be read. Its scrolling container takes `scroll--centre`. */
-export function EmptyState({ icon, ton, title, message, precision, variant = 'empty', action }: EmptyStateProps) {
+export function EmptyState({
+  variant = 'empty',
+  icon = variant === 'error' ? 'erreur' : 'vide',
+  ton = variant === 'error' ? 'danger' : undefined,
+  title,
+  message,
+  precision,
+  action,
+}: EmptyStateProps) {
   const erreur = variant === 'error';
   return (
     <div className={erreur ? 'empty empty--error' : 'empty'} role={erreur ? 'alert' : undefined}>
-      <div className={ton ? `empty__icon tile--${ton}` : 'empty__icon'}>
-        <Icone role={icon ?? (erreur ? 'erreur' : 'vide')} taille={32} />
+      <div className={ton ? `tile tile--${ton} empty__icon` : 'tile empty__icon'}>
+        <Icone role={icon} taille={32} className={ton ? undefined : 'is-muted'} />
       </div>
       <h2 className="empty__title">{title}</h2>
       {message && <p className="empty__text">{message}</p>}

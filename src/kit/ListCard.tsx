@@ -25,11 +25,13 @@ export interface ListCardProps {
   onClick?: () => void;
   onLongPress?: () => void;
   footer?: ReactNode;
-  /** In ms: cards enter one after another. */
+  /** In ms: cards enter one after another, `rang * 25` for instance. Without it the card is simply there. */
   animationDelay?: number;
   /** First card of another customer: more space above. */
   nouveauGroupe?: boolean;
 }
+
+const DERNIERE_ENTREE_MS = 300;
 
 /**
  * One row of a list. Long lists wrap it in a `memo` component of their own that takes the record, so that a typed
@@ -50,14 +52,16 @@ export function ListCard({
 }: ListCardProps) {
   const carte = useRef<HTMLElement>(null);
   const appuiLong = useLongPress(() => onLongPress?.());
-  let classes = 'row-card tap';
+  // Further cards are below the screen: hundreds of animations would hold up those that are seen.
+  const entre = animationDelay !== undefined && animationDelay < DERNIERE_ENTREE_MS;
+  let classes = entre ? 'row-card tap is-entering' : 'row-card tap';
   if (statusColor) classes += ' row-card--stripe';
   if (nouveauGroupe) classes += ' is-new-group';
   return (
     <article
       ref={carte}
       className={classes}
-      style={animationDelay ? { animationDelay: `${animationDelay}ms` } : undefined}
+      style={entre ? { animationDelay: `${animationDelay}ms` } : undefined}
       {...(onLongPress ? appuiLong : undefined)}
     >
       {statusColor && <span className="row-card__stripe" style={{ background: statusColor }} />}
@@ -92,7 +96,7 @@ export function ListCard({
           {dateTime && <Num>{dateTime}</Num>}
         </p>
       )}
-      {footer}
+      {footer && <div className="row-card__foot">{footer}</div>}
     </article>
   );
 }

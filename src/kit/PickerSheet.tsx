@@ -3,6 +3,7 @@ import { BottomSheet } from './BottomSheet';
 import type { Ton } from './couleurs';
 import { onduler, toucher } from './gestes';
 import { Icone, type RoleIcone } from './icones';
+import { ListeLongue } from './ListeLongue';
 import { correspondRecherche, normaliserRecherche } from './recherche';
 import { useDernier } from './useDernier';
 
@@ -82,9 +83,9 @@ function Choix({
         {allowEmpty && (
           <LigneChoix value="" label={emptyLabel} icon="absent" choisie={value === ''} onChoix={choisir} />
         )}
-        {affichees.map((option) => (
-          <LigneChoix key={option.value} {...option} choisie={option.value === value} onChoix={choisir} />
-        ))}
+        <ListeLongue elements={affichees} hauteurPx={57}>
+          {(option) => <LigneChoix key={option.value} {...option} choisie={option.value === value} onChoix={choisir} />}
+        </ListeLongue>
       </div>
       {affichees.length === 0 && <p className="picker__none">Aucun résultat</p>}
     </BottomSheet>
@@ -165,8 +166,8 @@ const LigneChoix = memo(function LigneChoix({
         </span>
       )}
       <span className="action__text">
-        <span className="action__label">{label}</span>
-        {sublabel && <span className="action__sub">{sublabel}</span>}
+        <bdi className="action__label">{label}</bdi>
+        {sublabel && <bdi className="action__sub">{sublabel}</bdi>}
       </span>
       {choisie && <Icone role="valider" className="is-brand" />}
     </button>

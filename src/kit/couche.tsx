@@ -28,7 +28,8 @@ interface CoucheProps {
 
 /**
  * Covers the whole screen, under the body rather than inside the page, so that a pulled or scrolled list does not
- * carry it along. What lies below can be neither touched nor read out; the focus returns to where it was.
+ * carry it along. What lies below can be neither touched, nor read out, nor reached by keyboard; the focus returns to
+ * where it was.
  */
 export function Couche({ niveau, focus, onDehors, children }: CoucheProps) {
   const voile = useRef<HTMLDivElement>(null);
@@ -36,8 +37,8 @@ export function Couche({ niveau, focus, onDehors, children }: CoucheProps) {
     const couche: Ouverte = { element: voile.current!, niveau };
     const avant = document.activeElement as HTMLElement | null;
     ouvertes.push(couche);
-    isolerLaPlusHaute();
     focus.current?.focus({ preventScroll: true });
+    isolerLaPlusHaute();
     return () => {
       ouvertes.splice(ouvertes.indexOf(couche), 1);
       isolerLaPlusHaute();
@@ -62,12 +63,25 @@ export function Couche({ niveau, focus, onDehors, children }: CoucheProps) {
   );
 }
 
+/**
+ * Not with `inert`: every element below would get a new style, which takes a slow phone longer than to open the sheet.
+ */
 function isolerLaPlusHaute(): void {
-  const haute = ouvertes.reduce<Ouverte | undefined>(
-    (plusHaute, couche) => (!plusHaute || NIVEAUX[couche.niveau] >= NIVEAUX[plusHaute.niveau] ? couche : plusHaute),
-    undefined,
-  );
+  const haute = laPlusHaute();
   for (const element of [document.getElementById('root'), ...ouvertes.map((couche) => couche.element)]) {
-    element?.toggleAttribute('inert', haute !== undefined && element !== haute.element);
+    if (haute && element !== haute) element?.setAttribute('aria-hidden', 'true');
+    else element?.removeAttribute('aria-hidden');
   }
+  document.removeEventListener('focusin', retenirFocus);
+  if (haute) document.addEventListener('focusin', retenirFocus);
+}
+
+function retenirFocus(e: FocusEvent): void {
+  const haute = laPlusHaute();
+  if (haute && !haute.contains(e.target as Node)) haute.querySelector<HTMLElement>('[tabindex], button')?.focus();
+}
+
+function laPlusHaute(): HTMLElement | undefined {
+  const niveau = Math.max(...ouvertes.map((couche) => NIVEAUX[couche.niveau]));
+  return ouvertes.filter((couche) => NIVEAUX[couche.niveau] === niveau).pop()?.element;
 }

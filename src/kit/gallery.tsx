@@ -2,7 +2,7 @@
  * The kit on one page, for people who look at it and for the browser tests. Not part of the built application:
  * `npx vite`, then /kit/gallery.html, with ?dir=rtl to turn it round.
  */
-import { type ReactNode, useState } from 'react';
+import { memo, type ReactNode, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { HashRouter, Route, Routes } from 'react-router';
 import { ActionSheetItem } from './ActionSheetItem';
@@ -17,11 +17,13 @@ import { formatAriary } from './formats';
 import { Icone } from './icones';
 import { imprimerHtml } from './impression';
 import { ListCard } from './ListCard';
+import { ListeLongue } from './ListeLongue';
 import { ListSkeleton } from './ListSkeleton';
 import { Nom, Num } from './Num';
 import { PageHeader } from './PageHeader';
 import { PickerField, PickerSheet } from './PickerSheet';
 import { PullToRefresh } from './PullToRefresh';
+import { correspondRecherche, normaliserRecherche } from './recherche';
 import { enteteTicket, ligneTicket, pageTicket, piedTicket } from './ticketThermique';
 import { afficherInfo } from './toast';
 import './styles/tokens.css';
@@ -133,7 +135,10 @@ function Composants() {
         title="Choisir une caisse"
         options={CAISSES}
         value={caisse}
-        onChange={setCaisse}
+        onChange={(choisie) => {
+          setCaisse(choisie);
+          setFeuille('paiement');
+        }}
         allowEmpty
       />
       <BottomSheet open={feuille === 'actions'} onClose={fermer} title="Actions disponibles" initialHeightPct={55}>
@@ -203,6 +208,53 @@ function Composants() {
   );
 }
 
+const BORDEREAUX = Array.from({ length: 300 }, (_, rang) => ({
+  id: rang,
+  client: `${CLIENTS[rang % CLIENTS.length]} ${rang}`,
+  reste: 112_450_000 - rang * 1000,
+}));
+
+const CarteBordereau = memo(function CarteBordereau({ id, client, reste }: (typeof BORDEREAUX)[number]) {
+  return (
+    <ListCard
+      title={<Nom>{client}</Nom>}
+      titleRight={<span className="chip chip--brand">En cours</span>}
+      breakdown={[
+        { label: 'NU', value: formatAriary(reste) },
+        { label: 'Emb', value: formatAriary(0), muted: true },
+        { label: 'Somme', value: formatAriary(reste), emphasis: true },
+      ]}
+      reference={`BR-${id}`}
+      dateTime="12/06/25 09:41"
+      statusColor={BANDES_CLIENT[id % 12]}
+      onClick={() => {}}
+    />
+  );
+});
+
+/** As long as a list gets, to measure a typed letter and an opening sheet. */
+function Liste() {
+  const [recherche, setRecherche] = useState('');
+  const [ouverte, setOuverte] = useState(false);
+  const requete = normaliserRecherche(recherche);
+  return (
+    <main className="page">
+      <PageHeader title="Liste" search={{ value: recherche, onChange: setRecherche }} />
+      <PullToRefresh className="list" onRefresh={() => {}}>
+        <ListeLongue elements={BORDEREAUX.filter(({ client }) => correspondRecherche(client, requete))} hauteurPx={124}>
+          {(bordereau) => <CarteBordereau key={bordereau.id} {...bordereau} />}
+        </ListeLongue>
+      </PullToRefresh>
+      <button type="button" className="fab tap" onClick={() => setOuverte(true)}>
+        Actions
+      </button>
+      <BottomSheet open={ouverte} onClose={() => setOuverte(false)} title="Actions disponibles" initialHeightPct={55}>
+        <ActionSheetItem icon="imprimer" label="Imprimer 58 mm" onClick={() => setOuverte(false)} />
+      </BottomSheet>
+    </main>
+  );
+}
+
 const ticket = () =>
   pageTicket({
     titre: 'Reçu',
@@ -263,6 +315,10 @@ function Feuilles() {
               String(await confirmer({ title: 'Abandonner ?', message: 'La saisie sera perdue.', danger: true })),
             );
           })}
+          {bouton('Demander deux fois', async () => {
+            const reponses = [confirmer({ title: 'Première ?' }), confirmer({ title: 'Seconde ?' })];
+            setReponse(String(await Promise.all(reponses)));
+          })}
           {bouton('Fermer et aller', () => {
             setOuvertes([]);
             aller('/page');
@@ -304,6 +360,7 @@ createRoot(document.getElementById('root')!).render(
         <Routes>
           <Route path="/" element={<Composants />} />
           <Route path="/feuilles" element={<Feuilles />} />
+          <Route path="/liste" element={<Liste />} />
           <Route path="/page" element={<Page />} />
         </Routes>
       </div>

@@ -161,6 +161,7 @@ const DESSINS = {
   'mobile-money': Smartphone,
   cheque: ScrollText,
   virement: Landmark,
+  banque: Landmark,
   carte: CreditCard,
   arrondi: Calculator,
   entree: ArrowDownToLine,
