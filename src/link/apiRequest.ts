@@ -21,7 +21,7 @@ import {
   setPairingToken,
   setRefreshToken,
 } from './session';
-import { messageErreurApi, msgSessionExpiree } from './textesServeur';
+import { messageErreurApi, msgSessionExpiree, refuseTelephone } from './textesServeur';
 import { msgReponseIllisible } from './textesWifi';
 
 export interface ApiRequestOptions {
@@ -44,9 +44,6 @@ const msgDejaEnregistree =
   'Cette opération est déjà enregistrée sur le serveur (un envoi précédent avait abouti, seule la réponse s’est perdue). Vérifiez avant de recommencer.';
 const msgAppairageRetire =
   'Ce téléphone a été retiré du serveur, ou le PIN a changé : saisissez le nouveau PIN donné par le responsable. Vos encaissements hors ligne sont gardés.';
-
-/** The server computer's answers for a phone that it does not know, or no longer. */
-const REFUS_APPAIRAGE = new Set(['client not authorized', 'invalid pairing token', 'pairing token required']);
 
 /**
  * One request to the server computer's API ("/clients"), by the route that serves now. Gives the answer's body. Every
@@ -79,7 +76,7 @@ async function demander(path: string, options: ApiRequestOptions, rejeu: boolean
   // The relay's own words for "the server computer is not connected", not the server's for "no such record".
   if (status === 404 && refus.includes('room not found')) throw sansEffet(502, messageErreurApi(502), ecriture, brut);
 
-  const telephoneInconnu = REFUS_APPAIRAGE.has(refus);
+  const telephoneInconnu = refuseTelephone(brut);
   if (telephoneInconnu && appairage) {
     // A late refusal of the old pairing must not undo the one just made.
     if (getPairingToken() === appairage) {

@@ -26,6 +26,7 @@ import { EchecAvantEnvoi } from './RelayConnection';
 import { relais } from './relais';
 import { type EtatWifi, wifiBloque } from './sonde';
 import { demarrerSondesPeriodiques, sonderAdresses } from './sondesWifi';
+import { refuseTelephone } from './textesServeur';
 import {
   messageErreurWifi,
   msgAdresseIntrouvable,
@@ -289,7 +290,7 @@ function lireRefusDeLaPorte(status: number, texte: string): ReponseTransport {
   const refus = lireObjet(texte);
   const error = typeof refus?.error === 'string' ? refus.error : '';
   const code = typeof refus?.code === 'string' ? refus.code : '';
-  if (status === 401 && /^(client not authorized|invalid pairing token|pairing token required)$/i.test(error.trim())) {
+  if (status === 401 && refuseTelephone(error)) {
     marquerWifiOk();
     return { status, body: { error }, headers: {}, chemin: 'wifi' };
   }

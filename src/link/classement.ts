@@ -1,3 +1,5 @@
+import { sansRequete } from './enveloppe';
+
 /** POST calls that only read: a lost answer costs nothing, and they may travel again by the other route. */
 export const POST_LECTURE_SEULE: ReadonlySet<string> = new Set([
   '/api/_bulk-load',
@@ -47,6 +49,6 @@ export const POST_LECTURE_SEULE: ReadonlySet<string> = new Set([
 export function estEcriture(methode: string | undefined, chemin: string): boolean {
   const verbe = (methode ?? 'GET').toUpperCase();
   if (verbe !== 'POST') return verbe !== 'GET' && verbe !== 'HEAD';
-  const [sansParametres = ''] = chemin.split('?', 1);
-  return !POST_LECTURE_SEULE.has(sansParametres) && !/^\/api\/[^/]+\/(?:query|count)$/.test(sansParametres);
+  const cible = sansRequete(chemin);
+  return !POST_LECTURE_SEULE.has(cible) && !/^\/api\/[^/]+\/(?:query|count)$/.test(cible);
 }

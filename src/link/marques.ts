@@ -1,4 +1,5 @@
 import { plateforme } from './plateforme';
+import { sansEchec } from './session';
 
 /**
  * The raw storage of the write markers: who is about to record something leaves a text here first, so that an
@@ -14,29 +15,29 @@ const enMemoire = new Map<string, string>();
 
 export function lireMarqueEcriture(cle: string): string | null {
   return (
-    essayer(() => plateforme.session.lire(cle)) ??
+    sansEchec(() => plateforme.session.lire(cle)) ??
     enMemoire.get(cle) ??
-    essayer(() => plateforme.local.lire(cle)) ??
+    sansEchec(() => plateforme.local.lire(cle)) ??
     null
   );
 }
 
 export function poserMarqueEcriture(cle: string, texte: string): void {
   enMemoire.set(cle, texte);
-  essayer(() => {
+  sansEchec(() => {
     // A full storage refuses the new text: the older one must not be read in place of the one in memory.
     plateforme.session.oublier(cle);
     plateforme.session.ecrire(cle, texte);
   });
   // Phones end applications in the background: the doubt about a sent write has to outlive that.
-  if (lireFaits(texte).envoye === true) essayer(() => plateforme.local.ecrire(cle, texte));
-  else essayer(() => plateforme.local.oublier(cle));
+  if (lireFaits(texte).envoye === true) sansEchec(() => plateforme.local.ecrire(cle, texte));
+  else sansEchec(() => plateforme.local.oublier(cle));
 }
 
 export function effacerMarqueEcriture(cle: string): void {
   enMemoire.delete(cle);
-  essayer(() => plateforme.session.oublier(cle));
-  essayer(() => plateforme.local.oublier(cle));
+  sansEchec(() => plateforme.session.oublier(cle));
+  sansEchec(() => plateforme.local.oublier(cle));
 }
 
 /** Whether a write was sent and nobody knows yet what became of it. The sign-in token then stays as it is. */
@@ -57,21 +58,12 @@ export const oublierToutesLesMarques = () => clesDesMarques().forEach(effacerMar
 function clesDesMarques(): string[] {
   const toutes = [
     ...enMemoire.keys(),
-    ...(essayer(() => plateforme.session.cles()) ?? []),
-    ...(essayer(() => plateforme.local.cles()) ?? []),
+    ...(sansEchec(() => plateforme.session.cles()) ?? []),
+    ...(sansEchec(() => plateforme.local.cles()) ?? []),
   ];
   return [...new Set(toutes)].filter((cle) => cle.startsWith(PREFIXE_MARQUE_ECRITURE));
 }
 
 function lireFaits(texte: string | null): { envoye?: unknown; creeLe?: unknown } {
-  return essayer(() => JSON.parse(texte ?? '')) ?? {};
-}
-
-/** Every access to a storage may throw; a marker is then kept by the others. */
-function essayer<T>(action: () => T): T | undefined {
-  try {
-    return action();
-  } catch {
-    return undefined;
-  }
+  return sansEchec(() => JSON.parse(texte ?? '')) ?? {};
 }

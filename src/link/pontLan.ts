@@ -1,5 +1,6 @@
 import { hexadecimal, octetsAuHasard } from './cles';
 import { type Annuler, plateforme } from './plateforme';
+import { sansEchec } from './session';
 import { normaliserEmpreinte } from './wifiLocal';
 
 /**
@@ -89,11 +90,7 @@ export const pontLanPresent = (): boolean => pontLan() !== null;
 export function telephoneSurWifi(): boolean | null {
   const pont = pontLan();
   if (!pont) return null;
-  try {
-    return lireObjet(pont.wifi())?.wifi === true;
-  } catch {
-    return false;
-  }
+  return sansEchec(() => lireObjet(pont.wifi()))?.wifi === true;
 }
 
 /** The phone changed its network: `surWifi` says whether it is on a Wi-Fi now. */
@@ -167,21 +164,13 @@ function retirer({ callId, arreterGarde }: AppelLanEnCours): boolean {
 
 function verifierAppelLan(appel: AppelLanEnCours, gardeEchue: boolean): void {
   const { pont, callId, regler } = appel;
-  const reponse = etatDuPont(appel);
+  const reponse = sansEchec(() => lireObjet(pont.etat(callId)));
   if (reponse && reponse.enCours !== true && typeof reponse.ok === 'boolean') {
     void terminerAppelLan(appel, reponse);
   } else if (gardeEchue && retirer(appel)) {
     sansEchec(() => pont.cancel(callId));
     sansEchec(() => pont.release(callId));
     regler({ ok: false, code: 'DELAI', envoye: true });
-  }
-}
-
-function etatDuPont({ pont, callId }: AppelLanEnCours): Record<string, unknown> | null {
-  try {
-    return lireObjet(pont.etat(callId));
-  } catch {
-    return null;
   }
 }
 
@@ -236,11 +225,3 @@ const entier = (valeur: unknown): number => (Number.isFinite(valeur) ? Math.max(
 
 const borner = (ms: number, defaut: number): number =>
   Number.isFinite(ms) ? Math.min(120_000, Math.max(1000, Math.trunc(ms))) : defaut;
-
-function sansEchec(action: () => void): void {
-  try {
-    action();
-  } catch {
-    // A bridge that refuses to forget a call, or a listener that fails, changes nothing for the call's result.
-  }
-}

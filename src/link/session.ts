@@ -121,11 +121,11 @@ function poser(cle: string, valeur?: string | null): void {
   else plateforme.local.oublier(cle);
 }
 
-/** For the steps whose failure must not stop what follows them. */
-export function sansEchec(action: () => void): void {
+/** For what may fail without stopping what follows: a storage that is full, a native bridge, somebody's listener. */
+export function sansEchec<T>(action: () => T): T | undefined {
   try {
-    action();
+    return action();
   } catch {
-    // The storage of a full or restricted phone refuses: the session ends all the same.
+    return undefined;
   }
 }

@@ -41,6 +41,10 @@ const REPONSES_CONNUES: [RegExp, string][] = [
   ],
 ];
 
+/** Whether the server computer refuses the phone itself: it does not know it, or no longer. */
+export const refuseTelephone = (texte: string): boolean =>
+  /^(?:client not authorized|invalid pairing token|pairing token required)$/i.test(texte.trim());
+
 /** The French message for a failed request, from its status (0: no answer) and the text that came with it. */
 export function messageErreurApi(status: number, texte?: unknown): string {
   const recu = typeof texte === 'string' ? texte.trim() : '';
