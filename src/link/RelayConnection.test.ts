@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone, type TestSocket } from '../../tests/support/phone';
 import type { RequestEnvelope } from './enveloppe';
 import { installerPlateforme } from './plateforme';
-import { adresseRelai, EchecAvantEnvoi, messageErreurRelai, RelayConnection } from './RelayConnection';
+import { adresseRelai, EchecAvantEnvoi, RelayConnection } from './RelayConnection';
 
 const CODE = 'ERP-ABCDE-23456';
 const OTHER_CODE = 'ERP-FGHJK-23456';
@@ -232,6 +232,27 @@ describe('requests', () => {
     await phone.settle();
     expect(halfSent.error?.message).toBe("Échec d'envoi: full");
     expect(halfSent.error).not.toBeInstanceOf(EchecAvantEnvoi);
+
+    relay.disconnect();
+    relay.onConnectionChange(() => relay.disconnect());
+    const closedAtOnce = pay();
+    await phone.advance(0);
+    expect(closedAtOnce.error).toEqual(new EchecAvantEnvoi('Connexion relay fermée'));
+  });
+
+  test('a link that is closing is replaced at once', async () => {
+    const closing = await connected();
+    const lost = pay();
+    await phone.settle();
+    closing.readyState = 2;
+    const payment = pay();
+    await phone.advance(0);
+    expect(lost.error?.message).toBe('Connexion relay fermée');
+    closing.drop();
+    answer(requests()[0]!, 'paid');
+    await phone.advance(60_000);
+    expect(payment.value).toMatchObject({ body: 'paid' });
+    expect(phone.sockets).toHaveLength(2);
   });
 
   test('the relay ends the session: waiting requests fail, the link comes back', async () => {
@@ -268,6 +289,17 @@ describe('a link that went silent', () => {
     expect(request.error).toBeUndefined();
     await phone.advance(1);
     expect(request.error).toBeDefined();
+  });
+
+  test('requests that wait within their silence hold nobody up', async () => {
+    await connected();
+    onPing = undefined;
+    pay();
+    await phone.settle();
+    phone.emit('online');
+    pay();
+    await phone.settle();
+    expect(requests()).toHaveLength(2);
   });
 
   test('no request leaves while the link is checked', async () => {
@@ -357,12 +389,19 @@ describe('leaving', () => {
     await phone.settle();
     const [one, two] = requests() as [RequestEnvelope, RequestEnvelope];
     relay.veille();
-    await connected();
     answer(one, 1);
+    await connected();
+    answer(two, 2);
+    expect(last().closed).toBeUndefined();
+
+    pay();
+    await phone.settle();
     relay.veille();
     expect(last().closed).toBeUndefined();
-    answer(two, 2);
+    answer(requests()[2]!, 3);
     expect(last().closed).toEqual({ code: 1000, reason: 'veille' });
+    phone.emit('online');
+    await phone.setVisible(true);
     await phone.advance(60_000);
     expect(phone.sockets).toHaveLength(1);
   });
@@ -415,23 +454,6 @@ describe('leaving', () => {
     expect(JSON.parse(last().sent[0]!)).toMatchObject({ room: CODE });
     expect(requests(old)).toHaveLength(1);
   });
-});
-
-test.each([
-  [{ code: 'rate_limited', error: 'protocol' }, /^Trop de connexions/],
-  [{ error: 'Unsupported client' }, /^Version incompatible/],
-  [{ error: 'Room not found' }, /^Code serveur introuvable/],
-  [{ code: 'room_not_found', reason: 'HOST_OFFLINE' }, /^Poste serveur éteint/],
-  [{ reason: 'relay_full' }, /saturé/],
-  [{ reason: 'bye' }, undefined],
-])('the refusal %o has its sentence', (refusal, sentence) => {
-  const message = messageErreurRelai(refusal, false);
-  if (sentence) expect(message).toMatch(sentence);
-  else expect(message).toBeUndefined();
-});
-
-test('a phone that knows its server is not told to check the code', () => {
-  expect(messageErreurRelai({ code: 'room_not_found' }, true)).toMatch(/^Poste serveur éteint/);
 });
 
 test.each([

@@ -1,4 +1,3 @@
-import { CLES } from './cles';
 import {
   avecEtag,
   CHEMINS_LONGS,
@@ -14,6 +13,8 @@ import {
 } from './enveloppe';
 import { type Annuler, age, PRISE_OUVERTE, type PriseReseau, plateforme } from './plateforme';
 import { RELAIS_URL } from './reglages';
+import { getPairingToken, sansEchec } from './session';
+import { estSalleInconnue, MESSAGES_RELAI, messageErreurRelai } from './textesRelai';
 
 /** The failure of a request that certainly never left the phone. */
 export class EchecAvantEnvoi extends Error {}
@@ -77,8 +78,6 @@ export class RelayConnection {
   private shouldReconnect = false;
   private reconnectAttempt = 0;
   private reconnectTimer?: Annuler;
-  /** A reconnection waits for the page to become visible. */
-  private reconnectOnVisible = false;
   /** A phone that never joined a room may hold a mistyped code: it is told so, and gives up in the end. */
   private hasEverConnected: boolean;
 
@@ -95,17 +94,18 @@ export class RelayConnection {
   ) {
     this.relayUrl = relayUrl.replace(/\/$/, '');
     this.request = avecEtag(etagCache, (...requete) => this.send(...requete));
-    this.hasEverConnected = telephoneAppaire();
+    this.hasEverConnected = Boolean(sansEchec(getPairingToken));
   }
 
   /** Follows the network, the page and the session until the result is called. */
   ecouter(): Annuler {
+    const reprendre = () => this.reprendre();
     const arrets = [
-      plateforme.ecouter('online', () => this.onNetworkBack()),
-      plateforme.surConnexion(() => this.onNetworkBack()),
-      plateforme.ecouter('zuvi-resume', () => this.onForeground()),
+      plateforme.ecouter('online', reprendre),
+      plateforme.surConnexion(reprendre),
+      plateforme.ecouter('zuvi-resume', reprendre),
       plateforme.surVisibilite(() => {
-        if (plateforme.visible()) this.onForeground();
+        if (plateforme.visible()) reprendre();
       }),
       plateforme.ecouter('zuvi.session.cleared', () => this.etagCache.clear()),
     ];
@@ -158,7 +158,6 @@ export class RelayConnection {
   /** Closes the link and keeps it closed. The code stays. */
   disconnect(): void {
     this.shouldReconnect = false;
-    this.reconnectOnVisible = false;
     this.quitterLaSalle();
   }
 
@@ -167,7 +166,6 @@ export class RelayConnection {
     this.veilleApresAttente = this.attendReponse();
     if (this.veilleApresAttente) return;
     this.shouldReconnect = false;
-    this.reconnectOnVisible = false;
     this.annulerReconnexion();
     this.lacher(MSG_FERMEE, 1000, 'veille');
   }
@@ -208,7 +206,7 @@ export class RelayConnection {
       const annulerDelai = plateforme.apres(DELAI_CONNEXION_MS, () => echouer('Délai de connexion dépassé'));
       this.abortConnecting = abandonner;
 
-      ws.onopen = () => essayer(() => ws.send(JSON.stringify({ type: 'join', protocol: 'zuvi2', room: salle })));
+      ws.onopen = () => sansEchec(() => ws.send(JSON.stringify({ type: 'join', protocol: 'zuvi2', room: salle })));
       ws.onmessage = ({ data }) => {
         const trame = lireTrame(data);
         if (trame?.type === 'connected') {
@@ -218,7 +216,7 @@ export class RelayConnection {
         } else if (trame?.type === 'error') {
           const refus = { code: texteOuVide(trame.code), error: texteOuVide(trame.error) };
           const message = messageErreurRelai(refus, this.hasEverConnected);
-          echouer(message ?? (refus.error || 'Erreur relay'), estSalleInconnue(texteDuRefus(refus)));
+          echouer(message ?? (refus.error || 'Erreur relay'), estSalleInconnue(refus));
         }
       };
       ws.onerror = () => echouer('Erreur WebSocket');
@@ -238,7 +236,6 @@ export class RelayConnection {
     ws.onclose = () => this.surCoupure(ws);
     this.hasEverConnected = true;
     this.reconnectAttempt = 0;
-    this.reconnectOnVisible = false;
     this.annulerReconnexion();
     this.lastRx = this.lastPingAt = plateforme.maintenant();
     this.startWatch();
@@ -261,15 +258,9 @@ export class RelayConnection {
 
   private scheduleReconnect(): void {
     if (!this.shouldReconnect || this.reconnectTimer) return;
-    if (!plateforme.visible()) {
-      this.reconnectOnVisible = true;
-      return;
-    }
     this.reconnectAttempt++;
-    this.reconnectTimer = plateforme.apres(RelayConnection.reconnectDelay(this.reconnectAttempt), () => {
-      this.reconnectTimer = undefined;
-      this.reconnecter();
-    });
+    const delai = RelayConnection.reconnectDelay(this.reconnectAttempt);
+    this.reconnectTimer = plateforme.apres(delai, () => this.reconnecter());
   }
 
   private annulerReconnexion(): void {
@@ -277,10 +268,10 @@ export class RelayConnection {
     this.reconnectTimer = undefined;
   }
 
-  /** At once, or when the page is looked at again. */
+  /** A hidden page opens nothing: it reconnects when it is looked at again. */
   private reconnecter(): void {
-    if (plateforme.visible()) this.connect().catch(ignorer);
-    else this.reconnectOnVisible = true;
+    this.annulerReconnexion();
+    if (this.shouldReconnect && plateforme.visible()) this.connect().catch(() => {});
   }
 
   // Leaving
@@ -306,27 +297,15 @@ export class RelayConnection {
   }
 
   private notifyListeners(): void {
-    for (const listener of [...this.listeners]) essayer(() => listener(this.isConnected()));
+    for (const listener of [...this.listeners]) sansEchec(() => listener(this.isConnected()));
   }
 
   // Watching the link
 
-  private onNetworkBack(): void {
-    if (!this.shouldReconnect) return;
+  /** The network or the user is back: is the link still there? */
+  private reprendre(): void {
     if (this.isConnected()) void this.checkAlive();
     else this.reconnecter();
-  }
-
-  private onForeground(): void {
-    if (!this.shouldReconnect) return;
-    const reportee = this.reconnectOnVisible;
-    this.reconnectOnVisible = false;
-    if (this.isConnected()) {
-      void this.checkAlive();
-    } else if (reportee || !this.connectingPromise) {
-      this.annulerReconnexion();
-      this.connect().catch(ignorer);
-    }
   }
 
   private startWatch(): void {
@@ -373,10 +352,6 @@ export class RelayConnection {
     const { ws } = this;
     if (!ws || !this.isConnected()) return false;
     if (this.aliveCheck) return this.aliveCheck.promise;
-    essayer(() => ws.send(PING));
-    this.lastPingAt = plateforme.maintenant();
-    if (this.attendDansLesDelais()) return true;
-
     const annuler = delaiSansGel(limiteMs, () => {
       if (this.attendDansLesDelais()) this.aliveCheck?.done(true);
       else this.declareDead();
@@ -391,6 +366,9 @@ export class RelayConnection {
       resoudre(vivant);
     };
     this.aliveCheck = { promise, done };
+    sansEchec(() => ws.send(PING));
+    this.lastPingAt = plateforme.maintenant();
+    if (this.attendDansLesDelais()) done(true);
     return promise;
   }
 
@@ -400,7 +378,7 @@ export class RelayConnection {
 
   private declareDead(): void {
     this.lacher('Connexion perdue, reconnexion…', 4000, 'stale');
-    if (this.shouldReconnect) this.reconnecter();
+    this.reconnecter();
   }
 
   // Requests
@@ -480,51 +458,10 @@ function lireTrame(data: unknown): Record<string, unknown> | undefined {
   }
 }
 
-// What the relay says, and what the user reads
-
-interface RefusRelai {
-  code?: string;
-  error?: string;
-  /** Of the socket's close. */
-  reason?: string;
-}
-
-const MSG_CODE_INVALIDE = 'Code serveur invalide : il s’écrit ERP-XXXXX-XXXXX (2 groupes de 5 caractères).';
-const MSG_SALLE_INCONNUE =
-  'Code serveur introuvable, ou poste serveur éteint : vérifiez le code, puis le poste serveur.';
-
-/** A refusal is recognised by its key anywhere in what the relay said; the first that fits counts. */
-const MESSAGES_RELAI = {
-  rate_limited: 'Trop de connexions au relai Internet depuis ce réseau. Réessayez dans une minute.',
-  protocol: 'Version incompatible avec le relai Internet de ZUVI V2 : mettez l’application à jour.',
-  host_offline: 'Poste serveur éteint ou sans Internet : nouvel essai automatique',
-  room_full:
-    'Trop d’appareils sont déjà reliés à ce poste serveur : fermez ZUVI Mobile sur un appareil inutilisé, puis réessayez.',
-  relay_full: 'Le relai Internet est saturé pour le moment : nouvel essai automatique.',
-  bad_room: MSG_CODE_INVALIDE,
-  hello_timeout: 'Le relai Internet n’a pas reçu la demande de connexion à temps : nouvel essai automatique.',
-  replaced: 'La connexion a été remplacée par une autre : nouvel essai automatique.',
-  shutting_down: 'Le relai Internet redémarre : nouvel essai automatique dans quelques secondes.',
-};
-
-/** The sentence for a refusal or a close by the relay, or nothing when it gave no known reason. */
-export function messageErreurRelai(refus: RefusRelai, dejaRelie: boolean): string | undefined {
-  const texte = texteDuRefus(refus);
-  if (texte.includes('rate_limited')) return MESSAGES_RELAI.rate_limited;
-  if (texte.includes('protocol') || texte.includes('unsupported')) return MESSAGES_RELAI.protocol;
-  if (estSalleInconnue(texte)) return dejaRelie ? MESSAGES_RELAI.host_offline : MSG_SALLE_INCONNUE;
-  return Object.entries(MESSAGES_RELAI).find(([cle]) => texte.includes(cle))?.[1];
-}
-
-const texteDuRefus = ({ code = '', error = '', reason = '' }: RefusRelai) => `${code} ${error} ${reason}`.toLowerCase();
-
-const estSalleInconnue = (texte: string) =>
-  !texte.includes('host_offline') && (texte.includes('room_not_found') || texte.includes('room not found'));
-
 /** Why no room can have this code, or nothing when it is well formed. */
 function refusDuCode(code: string): string | undefined {
   if (FORMAT_CODE_SERVEUR.test(code)) return undefined;
-  if (!FORMAT_CODE_V1.test(code)) return MSG_CODE_INVALIDE;
+  if (!FORMAT_CODE_V1.test(code)) return MESSAGES_RELAI.bad_room;
   return `Le code ${code} vient d’un serveur ZUVI V1 : mettez le poste serveur à jour en ZUVI V2, puis demandez son nouveau code (format ERP-XXXXX-XXXXX, dans Paramètres › Préférences › Mode réseau du poste serveur).`;
 }
 
@@ -540,8 +477,6 @@ export function adresseRelai(relayUrl: string, page: string): string {
   return adresse;
 }
 
-// Small tools
-
 /**
  * A time limit that does not count the time in which the page was frozen: frames that reached the phone meanwhile are
  * read first.
@@ -555,23 +490,6 @@ function delaiSansGel(ms: number, action: () => void): Annuler {
   return () => annuler();
 }
 
-function telephoneAppaire(): boolean {
-  try {
-    return Boolean(plateforme.local.lire(CLES.appairage));
-  } catch {
-    return false;
-  }
-}
-
-const fermer = (ws: PriseReseau, code?: number, raison?: string) => essayer(() => ws.close(code, raison));
-
-/** For what may fail without consequence: the link's own watch notices a broken socket. */
-function essayer(action: () => void): void {
-  try {
-    action();
-  } catch {}
-}
-
-const ignorer = () => {};
+const fermer = (ws: PriseReseau, code?: number, raison?: string) => sansEchec(() => ws.close(code, raison));
 const texteOuVide = (valeur: unknown) => (typeof valeur === 'string' ? valeur : '');
 const texteErreur = (erreur: unknown) => (erreur instanceof Error ? erreur.message : String(erreur));

@@ -3,14 +3,11 @@ import { etagCache } from './enveloppe';
 import { type Annuler, plateforme } from './plateforme';
 import { RelayConnection } from './RelayConnection';
 import { RELAIS_URL } from './reglages';
+import { sansEchec } from './session';
 
 /** The one relay connection of the application. It knows the stored server code, and opens nothing by itself. */
 export const relais = new RelayConnection(RELAIS_URL, etagCache);
-try {
-  relais.setRoomCode(lireCodeServeur());
-} catch {
-  // The web view refuses its storage: the phone is set up anew.
-}
+relais.setRoomCode(sansEchec(lireCodeServeur) ?? '');
 
 export function lireCodeServeur(): string {
   return plateforme.local.lire(CLES.codeServeur) ?? '';
