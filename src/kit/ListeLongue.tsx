@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 
-/** A little more than a screen shows: these rows answer a press, the next ones follow in later frames. */
-const PAR_PORTION = 12;
+/** About what a small screen shows: these rows answer a press, the next ones follow in later frames. */
+const PORTION_PX = 640;
 /** How far ahead of the finger the next portion is drawn. */
 const AVANCE_PX = 800;
 
@@ -15,11 +15,12 @@ interface ListeLongueProps<T> {
 
 /** A list of any length that costs what is seen of it: rows are drawn as the finger comes near them. */
 export function ListeLongue<T>({ elements, hauteurPx, children }: ListeLongueProps<T>) {
-  const [dessines, setDessines] = useState(PAR_PORTION);
+  const portion = Math.ceil(PORTION_PX / hauteurPx);
+  const [dessines, setDessines] = useState(portion);
   const reste = useRef<HTMLDivElement>(null);
   const manquants = elements.length - dessines;
   // A search has shortened the list: when it is erased, the answer must be as quick as the first time.
-  if (manquants < 0 && dessines > PAR_PORTION) setDessines(Math.max(elements.length, PAR_PORTION));
+  if (manquants < 0 && dessines > portion) setDessines(Math.max(elements.length, portion));
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: after each portion the rest is looked at anew
   useEffect(() => {
@@ -27,7 +28,7 @@ export function ListeLongue<T>({ elements, hauteurPx, children }: ListeLonguePro
     if (!element) return;
     const observateur = new IntersectionObserver(
       ([vue]) => {
-        if (vue?.isIntersecting) setDessines((avant) => avant + PAR_PORTION);
+        if (vue?.isIntersecting) setDessines((avant) => avant + portion);
       },
       { root: element.closest('.scroll, .sheet__body'), rootMargin: `${AVANCE_PX}px` },
     );

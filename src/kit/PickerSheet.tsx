@@ -80,9 +80,7 @@ function Choix({
       enTete={avecRecherche && <ChampRecherche value={recherche} onChange={setRecherche} />}
     >
       <div role="listbox" aria-label={title}>
-        {allowEmpty && (
-          <LigneChoix value="" label={emptyLabel} icon="absent" choisie={value === ''} onChoix={choisir} />
-        )}
+        {allowEmpty && <LigneChoix value="" label={emptyLabel} choisie={value === ''} onChoix={choisir} />}
         <ListeLongue elements={affichees} hauteurPx={57}>
           {(option) => <LigneChoix key={option.value} {...option} choisie={option.value === value} onChoix={choisir} />}
         </ListeLongue>

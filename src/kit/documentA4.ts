@@ -28,7 +28,7 @@ export function enteteDocument(
   droite: Html | Html[],
 ): Html {
   return html`<header class="head"><div><div class="company">${societe.nom}</div>${societe.lignes.map(
-    (ligne) => ligne?.trim() && html`<div class="small">${ligne}</div>`,
+    (ligne) => ligne?.trim() && html`<div class="small"><bdi>${ligne}</bdi></div>`,
   )}</div><div class="head-right">${droite}</div></header>`;
 }
 
@@ -40,16 +40,17 @@ function stylesDocument(page: PageDocument['page'], marges: string): string {
 *{box-sizing:border-box}
 body{margin:0;color:#111;font:${base}/1.35 Arial,sans-serif;-webkit-print-color-adjust:exact;print-color-adjust:exact}
 .head{display:flex;justify-content:space-between;gap:8mm;margin-bottom:4mm;padding-bottom:3mm;border-bottom:2px solid #c8102e}
-.head-right{text-align:right}
+.head-right{text-align:end}
 .company{font-size:${societe};font-weight:700}
 .title{font-size:${titre};font-weight:700}
 .small{font-size:${petit}}
 table{width:100%;border-collapse:collapse}
 thead{display:table-header-group}
 tr{break-inside:avoid}
-th{padding:1.2mm;border-bottom:1px solid #c8102e;background:#f1f2f5;font-size:${petit};text-align:left}
+th{padding:1.2mm;border-bottom:1px solid #c8102e;background:#f1f2f5;font-size:${petit};text-align:start}
 td{padding:1.2mm;border-bottom:1px solid #dcdfe5;vertical-align:top}
-.num{text-align:right;white-space:nowrap}
+.num{direction:ltr;text-align:right;white-space:nowrap}
+[dir=rtl] .num{text-align:left}
 .total{font-weight:700}
 .empty{color:#5a616e;text-align:center}
 `;

@@ -25,9 +25,9 @@ let ecoute = false;
 
 export function ouvrirModale(close: () => unknown): EntreeModale {
   ecouterHistorique();
-  const minuterie = setTimeout(() => poserRepere(entree), 0);
-  const entree: EntreeModale = { close, annulerRepere: () => clearTimeout(minuterie) };
+  const entree: EntreeModale = { close, annulerRepere: () => {} };
   modalesOuvertes.push(entree);
+  poserRepere(entree);
   return entree;
 }
 

@@ -55,13 +55,14 @@ body{margin:0;background:#f3f4f6;color:#000;font:700 ${base}/1.25 'Courier New',
 .large{font-size:${grand};font-weight:800}
 .sep{margin:4px 0;border-top:1px dashed #000}
 .row{display:flex;align-items:baseline;justify-content:space-between;gap:4px}
-.row>:first-child{flex:1 1 auto;min-width:0}
-.row>:last-child{flex:none;text-align:right}
+.row>:first-child{flex:1 1 auto}
+.row>:last-child{overflow-wrap:break-word;text-align:end;unicode-bidi:plaintext}
 .section{margin-top:6px;border-bottom:1px dashed #000;font-weight:800;letter-spacing:.5px;text-transform:uppercase}
 .tab{width:100%;border-collapse:collapse}
-.tab td,.tab th{padding:1px 2px;vertical-align:top;text-align:left}
+.tab td,.tab th{padding:1px 2px;vertical-align:top;text-align:start}
 .tab th{border-bottom:1px dashed #000;font-weight:800}
-.tab .num{text-align:right;white-space:nowrap}
+.tab .num{direction:ltr;text-align:right;white-space:nowrap}
+[dir=rtl] .tab .num{text-align:left}
 .tab .total td{border-top:1px solid #000;font-weight:800}
 .box{margin-top:4px;padding:4px 5px;border:1px solid #000}
 .signatures{display:flex;gap:8px;margin-top:14px;font-size:${petit};text-align:center}

@@ -4,7 +4,7 @@ import { test } from './gallery';
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
 const sheet = (page: Page, name: string) => page.getByRole('dialog', { name: `Feuille ${name}` });
 const back = (page: Page) => page.evaluate(() => history.back());
-const expectPage = (page: Page, title: string) => expect(page.getByRole('heading', { level: 1 })).toHaveText(title);
+const expectPage = (page: Page, title: string) => expect(page.locator('h1')).toHaveText(title);
 
 /** Lets the page draw so many frames: what a press finds half done differs from one pace to the next. */
 const frames = (page: Page, count: number) =>
