@@ -12,7 +12,7 @@ export function mettreEnForme(champ: HTMLInputElement, former: (texte: string) =
 }
 
 /** The position behind the first `nombre` characters of a text, spaces not counted. */
-export function apresSignes(texte: string, nombre: number): number {
+function apresSignes(texte: string, nombre: number): number {
   let position = 0;
   for (let vus = 0; vus < nombre && position < texte.length; position++) {
     if (!/\s/.test(texte[position]!)) vus += 1;
