@@ -91,6 +91,8 @@ export function FormulaireConnexion({ clavier, erreur, setErreur, onLogin, child
           className="field__clear"
           tabIndex={-1}
           aria-label={visible ? 'Masquer le mot de passe' : 'Afficher le mot de passe'}
+          // The field keeps the focus, and its keyboard stays open.
+          onMouseDown={(e) => e.preventDefault()}
           onClick={() => setVisible(!visible)}
         >
           <Icone role={visible ? 'masquer' : 'afficher'} />

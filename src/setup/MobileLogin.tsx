@@ -10,6 +10,7 @@ import { useKeyboardOpen } from '../shell/clavier';
 import { libelleApplication, useSectionWifiLocal, versionApplication } from './ConnexionServeur';
 import { type LiaisonConnexion, lireLiaisonConnexion } from './connexion';
 import { FormulaireConnexion } from './FormulaireConnexion';
+import { Logo } from './Logo';
 import { questionReconfigurer, reconfigurer } from './reconfiguration';
 import './MobileLogin.css';
 
@@ -103,7 +104,7 @@ function EnTete({ compact }: { compact: boolean }) {
   if (compact) {
     return (
       <header className="header header--primary">
-        <Logo />
+        <Logo className="welcome__logo" />
         <h1 className="header__text header__title">ZUVI</h1>
         {reinitialiser}
       </header>
@@ -112,19 +113,12 @@ function EnTete({ compact }: { compact: boolean }) {
   return (
     <header className="welcome">
       {reinitialiser}
-      <Logo />
+      <Logo className="welcome__logo" />
       <h1 className="welcome__name">ZUVI</h1>
       <p className="welcome__line">Gestion ERP — Distribution boissons</p>
     </header>
   );
 }
-
-const Logo = () => (
-  <svg className="welcome__logo" viewBox="0 0 64 64" aria-hidden="true">
-    <rect className="login__plaque" width="64" height="64" rx="18" />
-    <path className="login__lettre" d="M18 19h28v7L29.5 39H46v7H18v-7l16.5-13H18z" />
-  </svg>
-);
 
 function CarteLiaison({ enLigne, icone, chemin, codeServeur, wifiSeul }: LiaisonConnexion) {
   return (

@@ -11,6 +11,7 @@ import { BoutonServeur, ChampAdresse, ChampPin, CodeControle } from './ChampsSer
 import { formaterCodeServeur } from './codeServeur';
 import { EncadreResultat } from './EncadreResultat';
 import { useEtat } from './etatEcran';
+import { Logo } from './Logo';
 import {
   type Etape,
   type EtatAppairage,
@@ -108,7 +109,10 @@ function Entete({ etape, onRetour }: { etape: Etape; onRetour?: () => void }) {
           <Icone role="retour" taille={22} />
         </button>
       )}
-      <h1 className="setup__nom">ZUVI Mobile</h1>
+      <h1 className="setup__nom">
+        <Logo className="setup__logo" />
+        ZUVI Mobile
+      </h1>
       <p className="welcome__line">{ETAPES[etape].ligne}</p>
       <div className="setup__progres" aria-hidden="true">
         <i className={onRetour ? undefined : 'is-current'} />

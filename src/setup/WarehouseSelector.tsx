@@ -110,7 +110,7 @@ function CarteEntrepot({ entrepot, choisi, delaiMs, onChoix }: CarteEntrepotProp
   return (
     <button
       type="button"
-      className={choisi ? 'row-card entrepots__carte is-chosen tap' : 'row-card entrepots__carte tap'}
+      className={`row-card is-entering entrepots__carte tap${choisi ? ' is-chosen' : ''}`}
       style={{ animationDelay: `${delaiMs}ms` }}
       aria-pressed={choisi}
       onClick={(e) => {
@@ -128,7 +128,9 @@ function CarteEntrepot({ entrepot, choisi, delaiMs, onChoix }: CarteEntrepotProp
         {entrepot.address && (
           <span className="action__sub entrepots__adresse">
             <Icone role="adresse" taille={14} />
-            <Nom>{entrepot.address}</Nom>
+            <span>
+              <Nom>{entrepot.address}</Nom>
+            </span>
           </span>
         )}
         {(marchandise || emballage || pos) && (

@@ -69,6 +69,17 @@ test('another address of the known server computer comes first, without code or 
   expect(apresChangement).toHaveBeenCalledTimes(2);
 });
 
+test('a search that the user gave up finds nothing for him any more', async () => {
+  const { search, annuler, state, lireWifiLocal } = await open();
+  const before = lireWifiLocal();
+  const done = search('192.168.1.11');
+  annuler();
+  expect(state().occupe).toBe(false);
+  await done;
+  expect(lireWifiLocal()).toEqual(before);
+  expect(state()).toMatchObject({ formulaire: false, adresse: '', resultat: null });
+});
+
 test('a certificate that the server computer calls its own: code and PIN, and the server code stays', async () => {
   const { oublier, search, state, pair, lireWifiLocal, lireCodeServeur } = await open();
   oublier();

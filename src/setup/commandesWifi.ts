@@ -1,4 +1,5 @@
 import { relancerApplication } from '../kit/caches';
+import { derniereLecture } from '../kit/derniereLecture';
 import { apiRequest } from '../link/apiRequest';
 import { oublierWifiLocal } from '../link/etatWifi';
 import { verifierEmpreinte } from '../link/infoReseau';
@@ -51,6 +52,7 @@ export type CommandesWifi = ReturnType<typeof creerCommandesWifi>;
 export function creerCommandesWifi({ sansSession, apresChangement }: OptionsCommandes) {
   const etat = creerEtat<EtatSection>({ ...REPOS, occupe: false, resultat: null });
   const { lire, changer } = etat;
+  const recherches = derniereLecture();
 
   /** "Continuer" under the address field. */
   async function chercher(): Promise<void> {
@@ -68,10 +70,13 @@ export function creerCommandesWifi({ sansSession, apresChangement }: OptionsComm
 
   async function examiner(cible: Parameters<typeof sonderServeurWifi>[0]): Promise<void> {
     changer({ occupe: true, resultat: null });
+    const recherche = recherches.demarrer();
     const sonde = await sonderServeurWifi(cible);
+    if (!recherches.estLaDerniere(recherche)) return;
     if (!sonde.ok) return changer({ occupe: false, resultat: { ok: false, msg: sonde.erreur } });
     const connu = sonde.empreinte === lireWifiLocal()?.empreinte;
     const meme = connu || sansSession ? null : await memeServeur(sonde.empreinte);
+    if (!recherches.estLaDerniere(recherche)) return;
     changer({ occupe: false });
     if (connu && typeof cible === 'string') return memoriser(sonde);
     if (meme === false) {
@@ -108,6 +113,12 @@ export function creerCommandesWifi({ sansSession, apresChangement }: OptionsComm
     reverifierWifi().then(apresChangement, apresChangement);
   }
 
+  /** Back to the buttons. The answer of a search that still runs changes nothing any more. */
+  function fermer(): void {
+    recherches.demarrer();
+    changer({ ...REPOS, occupe: false, resultat: null });
+  }
+
   return {
     etat,
     chercher,
@@ -116,10 +127,10 @@ export function creerCommandesWifi({ sansSession, apresChangement }: OptionsComm
     /** "Le code est différent". */
     refuser: () => changer({ candidat: null, pin: '', resultat: { ok: false, msg: msgNePasApparier } }),
     ouvrir: () => changer({ formulaire: true, resultat: null }),
-    annuler: () => changer({ formulaire: false, adresse: '', resultat: null }),
+    annuler: fermer,
     oublier() {
       oublierWifiLocal({ parLaPersonne: true });
-      changer({ candidat: null, formulaire: false, resultat: null });
+      fermer();
       apresChangement();
     },
   };
