@@ -60,7 +60,7 @@ function Groupe({ groupe, accordes, tout, deplie, onToucher }: GroupeProps) {
   const { title, icon, color, permissions } = groupe;
   const n = accordes.length;
   const total = permissions.length;
-  const aucun = n === 0 ? ' profil--eteint' : '';
+  const aucun = n === 0 ? ' profil__eteint' : '';
   return (
     <>
       <button type="button" className="action tap" aria-expanded={deplie} onClick={onToucher}>

@@ -62,7 +62,7 @@ export function ConnexionServeurCard({ codeServeur = '' }: { codeServeur?: strin
                 }}
               />
               <span className="action__text">
-                <span className="connexion__label">{label}</span>
+                {label}
                 <span className="action__sub">{aide}</span>
               </span>
             </label>
