@@ -230,21 +230,49 @@ describe('an entry without an id of its own', () => {
     },
   );
 
-  test('can be sent again once the first request cannot be under way any more', async () => {
+  test('can be sent again once a request of the ended application cannot be under way any more', async () => {
     const box = createCashBox();
     box.answers.push(never);
     void box.enter(500);
-    await phone.advance(99_999);
+    // It may have waited until now for a link or a new sign-in, and only just left.
+    await phone.advance(3 * MINUTE);
+    await start('end');
+    phone.jump(94_999);
     expect(await box.enter(500)).toMatchObject({ issue: 'impossible' });
-    await phone.advance(1);
+    phone.jump(5_001);
     expect(await box.enter(500)).toEqual({ issue: 'envoye' });
   });
 
   test('is sent by one of two presses that prepare at the same time', async () => {
     const box = createCashBox();
     const issues = await Promise.all([box.enter(500), box.enter(500)]);
-    expect(issues.map(({ issue }) => issue).sort()).toEqual(['envoye', 'impossible']);
+    expect(issues).toEqual([
+      { issue: 'envoye' },
+      { issue: 'impossible', message: journal.MSG_VERIFICATION_IMPOSSIBLE },
+    ]);
     expect(box.recorded).toEqual([500]);
+  });
+
+  test('stays in doubt when its form has gone before the answer: the next form tells that it is recorded', async () => {
+    const box = createCashBox();
+    let answer = () => {};
+    box.answers.push((record) => {
+      record();
+      return new Promise((resolve) => {
+        answer = resolve;
+      });
+    });
+    const openForm = () => journal.tenirEcriture({ type: 'mouvement', id: 'T1' });
+    const close = openForm();
+    const first = box.enter(500);
+    await phone.advance(MINUTE);
+    close();
+    openForm();
+    answer();
+    expect(await first).toEqual({ issue: 'envoye' });
+    expect(await box.enter(500)).toMatchObject({ issue: 'deja-ecrite' });
+    expect(await box.enter(500)).toEqual({ issue: 'envoye' });
+    expect(box.recorded).toEqual([500, 500]);
   });
 
   test('keeps its marker when the late answer of an earlier entry arrives', async () => {

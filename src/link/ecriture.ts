@@ -7,7 +7,7 @@ import {
   PREFIXE_MARQUE_ECRITURE,
   poserMarqueEcriture,
 } from './marques';
-import { plateforme } from './plateforme';
+import { type Annuler, plateforme } from './plateforme';
 import type { RepereCompte, ResultatVerification } from './verifierEnregistrement';
 
 /**
@@ -47,16 +47,17 @@ export interface ExtraEcriture {
   repere?: unknown;
   /** The requests of a write that takes several. */
   requetes?: unknown;
-  /** When the latest request left, in ms, and whether it is still under way. */
-  dernierEnvoi?: { depart: number; enCours: boolean };
+  /** Whether the latest request is still under way, and when it was last known to be, in ms. */
+  dernierEnvoi?: { depart: number; vu?: number; enCours: boolean };
   [champ: string]: unknown;
 }
 
 /** After this time a plain write is sent again under a new key; its record ids stay. */
 export const AGE_MAX_ENVOI_SIMPLE = 1_800_000;
 
-/** No request is under way for longer: the longest time limit is 95 s. */
+/** A request that its sender was last known to wait for this long ago is over: the longest time limit is 95 s. */
 const DUREE_MAX_ENVOI = 100_000;
+const TEMOIN_ENVOI_MS = 5_000;
 
 // ---------- One marker ----------
 
@@ -81,6 +82,36 @@ export function ecritureAEnvoyer(type: string, id: string): MarqueEcriture {
 
 export const majEcriture = (type: string, id: string, champs: Partial<MarqueEcriture>): MarqueEcriture =>
   poser(type, id, { ...(lireEcriture(type, id) ?? nouvelleMarque()), ...champs });
+
+/** One opening of a form that holds a marker. */
+export interface FormeEcriture {
+  readonly type: string;
+  readonly id: string;
+}
+
+const formesOuvertes = new Map<string, FormeEcriture>();
+
+/** The form holds its marker until the result is called. One that was never sent goes with the form. */
+export function tenirEcriture(forme: FormeEcriture): Annuler {
+  const { type, id } = forme;
+  formesOuvertes.set(cleDeRangement(type, id), forme);
+  ecritureAEnvoyer(type, id);
+  return () => {
+    if (formeOuverte(type, id) === forme) formesOuvertes.delete(cleDeRangement(type, id));
+    if (!lireEcriture(type, id)?.envoye) oublierEcriture(type, id);
+  };
+}
+
+export const formeOuverte = (type: string, id: string): FormeEcriture | undefined =>
+  formesOuvertes.get(cleDeRangement(type, id));
+
+/**
+ * The write is recorded, and `forme`, in which it began, tells its user. Where that form has gone meanwhile, nobody hears
+ * of it: the marker stays for the next form, or the user would enter the same again.
+ */
+export function conclureEcriture(type: string, id: string, forme: FormeEcriture | undefined): void {
+  if (formeOuverte(type, id) === forme) oublierEcriture(type, id);
+}
 
 /** To call before the write leaves. `ageMax` is for plain writes: a marker sent longer ago gets a new key and date. */
 export function marquerEnvoyee(type: string, id: string, empreinte?: string, ageMax?: number): MarqueEcriture {
@@ -167,16 +198,23 @@ export const MSG_DEJA_ENREGISTREE =
 const MSG_ETAPE_INVERIFIABLE =
   'Impossible de vérifier ce qui a été enregistré (serveur injoignable). Rien n’est renvoyé : réessayez quand la connexion revient.';
 
-/** Runs a request of the write. Its marker tells whoever comes meanwhile, even after a reload, that it is under way. */
+/**
+ * Runs a request of the write. Its marker tells whoever comes meanwhile, even after a reload, that it is under way: again
+ * and again, because a request may have to wait for a link or a new sign-in, and leave long after it was made.
+ */
 export async function suivreEnvoi<T>(type: string, id: string, envoyer: () => Promise<T>): Promise<T> {
   const depart = plateforme.maintenant();
+  const noter = (enCours: boolean) => {
+    if (lireEcriture(type, id)?.extra?.dernierEnvoi?.depart !== depart) return;
+    noterExtra(type, id, 'dernierEnvoi', { depart, vu: plateforme.maintenant(), enCours });
+  };
   noterExtra(type, id, 'dernierEnvoi', { depart, enCours: true });
+  const arreter = plateforme.chaque(TEMOIN_ENVOI_MS, () => noter(true));
   try {
     return await envoyer();
   } finally {
-    if (lireEcriture(type, id)?.extra?.dernierEnvoi?.depart === depart) {
-      noterExtra(type, id, 'dernierEnvoi', { depart, enCours: false });
-    }
+    arreter();
+    noter(false);
   }
 }
 
@@ -203,8 +241,9 @@ export async function verifierMarque<T>(
 
 function envoiEnRoute({ extra }: MarqueEcriture): boolean {
   if (!extra?.dernierEnvoi?.enCours) return false;
+  const { depart, vu = depart } = extra.dernierEnvoi;
   // A clock set back a little is no reason to trust the check, one set back by a day no reason to wait that long.
-  return Math.abs(plateforme.maintenant() - extra.dernierEnvoi.depart) < DUREE_MAX_ENVOI;
+  return Math.abs(plateforme.maintenant() - vu) < DUREE_MAX_ENVOI;
 }
 
 /** Whether the marker still stands for the same send, or for the same entry when it was not sent. */
@@ -234,6 +273,7 @@ export async function verifierEnvoiPrecedent<C>(
   id: string,
   { courant, identique = memeJson, verifier }: OptionsVerification<C>,
 ): Promise<SuiteVerification<C>> {
+  const forme = formeOuverte(type, id);
   const marque = lireEcriture(type, id);
   if (!marque?.envoye) return { suite: 'envoyer' };
 
@@ -244,7 +284,7 @@ export async function verifierEnvoiPrecedent<C>(
     reinitialiserEcriture(type, id);
     return { suite: 'envoyer' };
   }
-  if (estInchangee(type, id, marque)) oublierEcriture(type, id);
+  if (estInchangee(type, id, marque)) conclureEcriture(type, id, forme);
   const precedent = { contenu, envoyeLe: marque.date };
   if (contenu === undefined || identique(contenu, courant)) {
     return { suite: 'deja-ecrite', message: MSG_DEJA_ENREGISTREE, ...precedent };
@@ -287,6 +327,7 @@ export async function envoyerUneFois<C extends object>(
   id: string,
   { contenu: saisie, identique, verifier, repere: compter, envoyer }: OptionsEnvoi<C>,
 ): Promise<IssueEnvoi<C>> {
+  const forme = formeOuverte(type, id);
   const contenu = { ...saisie };
   const precedent = await verifierEnvoiPrecedent(type, id, { courant: contenu, identique, verifier });
   if (precedent.suite === 'impossible') return { issue: 'impossible', message: precedent.message };
@@ -303,14 +344,14 @@ export async function envoyerUneFois<C extends object>(
     const ouverte = majEcriture(type, id, {});
     repere = await compter();
     // Another press may have sent the entry while this one was counting, or the user closed the form.
-    const prete = repere && estInchangee(type, id, ouverte);
-    if (!prete) return { issue: 'impossible', message: MSG_ETAT_SERVEUR_ILLISIBLE };
+    if (!estInchangee(type, id, ouverte)) return { issue: 'impossible', message: MSG_VERIFICATION_IMPOSSIBLE };
+    if (!repere) return { issue: 'impossible', message: MSG_ETAT_SERVEUR_ILLISIBLE };
   }
 
   const { extra } = marquerEnvoyee(type, id);
   const marque = majEcriture(type, id, { extra: { ...extra, contenu, ...(repere ? { repere } : {}) } });
   await suivreEnvoi(type, id, () => envoyer(marque.cle));
-  if (estInchangee(type, id, marque)) oublierEcriture(type, id);
+  if (estInchangee(type, id, marque)) conclureEcriture(type, id, forme);
   return { issue: 'envoye' };
 }
 
@@ -348,6 +389,7 @@ export async function envoyerEtapes(
   etapes: EtapeEcriture[],
   empreinte?: string,
 ): Promise<{ dejaEcrites: string[]; envoyees: string[] }> {
+  const forme = formeOuverte(type, id);
   const depart = marquerEnvoyee(type, id, empreinte);
   const plan = [...new Set([...(depart.plan ?? []), ...etapes.map(({ nom }) => nom)])];
   majEcriture(type, id, { plan });
@@ -365,7 +407,7 @@ export async function envoyerEtapes(
       throw new ErreurEtapes(erreur, lireEcriture(type, id)?.etapes.length ?? 0, total);
     }
   }
-  if (lireEcriture(type, id)?.cle === depart.cle) oublierEcriture(type, id);
+  if (lireEcriture(type, id)?.cle === depart.cle) conclureEcriture(type, id, forme);
   return { dejaEcrites, envoyees };
 }
 

@@ -1,15 +1,17 @@
 import { useEffect, useMemo } from 'react';
 import { nouvelUuid } from './cles';
 import {
+  conclureEcriture,
   ecritureAEnvoyer,
+  type FormeEcriture,
   lireEcriture,
   type MarqueEcriture,
   majEcriture,
   marquerEnvoyee,
   noterExtra,
-  oublierEcriture,
   reinitialiserEcriture,
   suivreEnvoi,
+  tenirEcriture,
 } from './ecriture';
 
 /** What a form does with its write marker. Each operation works on the marker as it is stored now. */
@@ -23,7 +25,7 @@ export interface EcritureHandle {
   envoi(empreinte?: string, ageMax?: number): MarqueEcriture;
   /** Runs the request of a write: `suivre(() => apiRequest(…))`. See `suivreEnvoi`. */
   suivre<T>(envoyer: () => Promise<T>): Promise<T>;
-  /** Recorded. */
+  /** Recorded, and the form tells its user. */
   reussi(): void;
   /** Refused, or never left. */
   refus(): void;
@@ -34,17 +36,14 @@ export interface EcritureHandle {
 
 /** While `actif`, the form holds the marker of (type, id). One that was never sent goes with the form. */
 export function useEcriture(actif: boolean, type: string, id: string): EcritureHandle {
-  useEffect(() => {
-    if (!actif) return;
-    ecritureAEnvoyer(type, id);
-    return () => {
-      if (!lireEcriture(type, id)?.envoye) oublierEcriture(type, id);
-    };
-  }, [actif, type, id]);
-  return useMemo(() => poigneeEcriture(type, id), [type, id]);
+  // A new one at each opening: a press keeps the handle of the form in which it was made.
+  const forme = useMemo(() => ({ actif, type, id }), [actif, type, id]);
+  useEffect(() => (forme.actif ? tenirEcriture(forme) : undefined), [forme]);
+  return useMemo(() => poigneeEcriture(forme), [forme]);
 }
 
-export function poigneeEcriture(type: string, id: string): EcritureHandle {
+export function poigneeEcriture(forme: FormeEcriture): EcritureHandle {
+  const { type, id } = forme;
   const etat = () => lireEcriture(type, id) ?? ecritureAEnvoyer(type, id);
   return {
     cle: () => etat().cle,
@@ -53,7 +52,7 @@ export function poigneeEcriture(type: string, id: string): EcritureHandle {
     etat,
     envoi: (empreinte, ageMax) => marquerEnvoyee(type, id, empreinte, ageMax),
     suivre: (envoyer) => suivreEnvoi(type, id, envoyer),
-    reussi: () => oublierEcriture(type, id),
+    reussi: () => conclureEcriture(type, id, forme),
     refus: () => reinitialiserEcriture(type, id),
     maj: (champs) => majEcriture(type, id, champs),
     nouvelleCle() {
