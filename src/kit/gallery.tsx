@@ -23,6 +23,7 @@ import { Nom, Num } from './Num';
 import { PageHeader } from './PageHeader';
 import { PickerField, PickerSheet } from './PickerSheet';
 import { PullToRefresh } from './PullToRefresh';
+import { ecouterHistorique } from './pileModale';
 import { correspondRecherche, normaliserRecherche } from './recherche';
 import { enteteTicket, ligneTicket, pageTicket, piedTicket } from './ticketThermique';
 import { afficherInfo } from './toast';
@@ -353,6 +354,7 @@ function Page() {
 }
 
 document.documentElement.dir = new URLSearchParams(window.location.search).get('dir') ?? 'ltr';
+ecouterHistorique();
 createRoot(document.getElementById('root')!).render(
   <HashRouter useTransitions={false}>
     <ConfirmProvider>

@@ -109,6 +109,10 @@ export function ecouterHistorique(): void {
   if (ecoute) return;
   ecoute = true;
   window.addEventListener('popstate', surRetourHistorique, { capture: true });
+  if (!surRepere()) return;
+  // Reloaded under open sheets: back to the page's own entry, however many lie above it.
+  retoursProgrammes = history.length;
+  reculer();
 }
 
 function pousserRepere(): void {

@@ -105,6 +105,20 @@ for (const pace of [0, 1, 5]) {
   });
 }
 
+test('a page reloaded under open sheets is left with one step back', async ({ page, gallery }) => {
+  await page.goto(gallery);
+  await tap(page, 'Feuilles');
+  await tap(page, 'Ouvrir A');
+  await tap(page, 'Ouvrir B');
+  await expect(sheet(page, 'B')).toBeVisible();
+  await frames(page, 4);
+  await page.reload();
+  await expectPage(page, 'Feuilles');
+  await frames(page, 9);
+  await back(page);
+  await expectPage(page, 'Composants');
+});
+
 test('steps back, Escape and taps beside it do not close the overlay of a running write', async ({ page, gallery }) => {
   await page.goto(gallery);
   await tap(page, 'Feuilles');
