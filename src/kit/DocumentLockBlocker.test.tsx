@@ -69,10 +69,10 @@ test('what was typed before the first answer comes back with the lock', async ()
   await act(async () => champ.dispatchEvent(new Event('input', { bubbles: true })));
 
   await act(async () => repondre(pris({ userName: 'Lova' })));
-  expect(champ.closest('[inert]')).not.toBeNull();
+  expect(champ.closest('[aria-hidden=true]')).not.toBeNull();
   await act(() => phone.advance(30_000));
   expect(nom()).toBe(champ);
-  expect([champ.value, champ.closest('[inert]')]).toEqual(['Épicerie Rasoa', null]);
+  expect([champ.value, champ.closest('[aria-hidden=true]')]).toEqual(['Épicerie Rasoa', null]);
 });
 
 test('without a server computer the editor says that it has no lock; a new record asks for none', async () => {

@@ -63,10 +63,11 @@ function Choix({
 
   const fermeture = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(fermeture.current), []);
+  const fermer = useDernier(onClose);
   const dernierChoix = useDernier((choisie: string) => {
     onChange(choisie);
     clearTimeout(fermeture.current);
-    fermeture.current = setTimeout(onClose, FERMETURE_MS);
+    fermeture.current = setTimeout(() => fermer.current(), FERMETURE_MS);
   });
   const choisir = useCallback((choisie: string) => dernierChoix.current(choisie), [dernierChoix]);
 

@@ -229,7 +229,7 @@ export function usePullToRefresh(cible: RefObject<HTMLElement | null>, onRefresh
       element.removeEventListener('touchmove', bouger);
       const tire = distance;
       distance = 0;
-      if (enCours || tire === 0) return;
+      if (enCours) return;
       if (tire >= SEUIL_TIRER_PX) {
         enCours = true;
         setEtat({ pullDistance: SEUIL_TIRER_PX, isPulling: false, isRefreshing: true });

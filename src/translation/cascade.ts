@@ -280,7 +280,7 @@ export function contientLettre(texte: string): boolean {
   return /\p{L}/u.test(texte);
 }
 
-/** "12 500 Ar", "-4,5 %", "(3 kg)". */
+/** "12 500 Ar", "-4,5 %", "3 kg". */
 export function estMontant(texte: string): boolean {
   return /^(?=\D*\d)[\s\d.,:%+\-−–/()]+(?:Ar|Ariary|g|kg|L|l|cl|CL|ml|mL)?$/.test(texte);
 }

@@ -4,16 +4,17 @@ import { test } from './gallery';
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name });
 
-/** One finger from the middle of an element, moved down (or up) and lifted. */
-async function drag(page: Page, from: Locator, dy: number): Promise<void> {
+/** One finger from the middle of an element, moved down (or up) and lifted; a second one may join it at the end. */
+async function drag(page: Page, from: Locator, dy: number, secondFinger = false): Promise<void> {
   const box = (await from.boundingBox())!;
   const x = box.x + box.width / 2;
   const y = box.y + box.height / 2;
   const touch = await page.context().newCDPSession(page);
-  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', at?: number) =>
-    touch.send('Input.dispatchTouchEvent', { type, touchPoints: at === undefined ? [] : [{ x, y: at }] });
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...at: number[]) =>
+    touch.send('Input.dispatchTouchEvent', { type, touchPoints: at.map((height, id) => ({ x, y: height, id })) });
   await send('touchStart', y);
   for (const part of [0.2, 0.6, 1]) await send('touchMove', y + dy * part);
+  if (secondFinger) await send('touchStart', y + dy, y);
   await send('touchEnd');
 }
 
@@ -73,6 +74,8 @@ test('pulling a list down refreshes it; half a pull does not', async ({ page }) 
   const top = page.getByRole('article').first();
   await drag(page, top, 70);
   await expect(spinner).toBeHidden();
+  await drag(page, top, 70, true);
+  await expect(page.locator('.pull')).toHaveCount(0);
   await drag(page, top, 100);
   await expect(spinner).toBeVisible();
   await page.clock.runFor(1000);
