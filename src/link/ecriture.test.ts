@@ -444,6 +444,56 @@ describe('a write of several steps', () => {
     expect(journal.lireEcriture('paie', 'E1')).toEqual(next);
   });
 
+  test('whose form has gone is told by the next form, and does not stand for the next entry', async () => {
+    const { run, answers, sent } = createSteps('a', 'b');
+    let answer = () => {};
+    answers.b = [
+      (record) =>
+        new Promise((resolve) => {
+          record();
+          answer = resolve;
+        }),
+    ];
+    const close = journal.tenirEcriture({ type: 'paie', id: 'E1' });
+    const first = run();
+    await phone.settle();
+    close();
+    answer();
+    await first;
+    expect(journal.repriseEnAttente('paie', 'E1')).toMatchObject({ etapes: ['a'], incertaine: 'b' });
+    expect(await run()).toEqual({ dejaEcrites: ['b'], envoyees: [] });
+    await run();
+    expect(sent).toEqual(['1', '2', '1', '2']);
+  });
+
+  test.each(['answer', 'check'] as const)('stops when another user signs in before the %s of a step', async (late) => {
+    const { run, answers, sent, steps } = createSteps('a', 'b');
+    let answer = () => {};
+    if (late === 'answer') {
+      answers.a = [
+        () =>
+          new Promise((resolve) => {
+            answer = resolve;
+          }),
+      ];
+    } else {
+      answers.a = [lostBefore];
+      await expect(run()).rejects.toThrow();
+      steps[0]!.verifier = () =>
+        new Promise((resolve) => {
+          answer = () => resolve(false);
+        });
+    }
+    const write = run();
+    await phone.settle();
+    const { ouvrirSession } = await import('./session');
+    ouvrirSession({ id: 'U2', username: 'b', fullName: 'B', role: 'cashier', warehouseIds: [], modules: null }, 'b');
+    answer();
+    await expect(write).rejects.toMatchObject({ peutEtreEnregistre: true });
+    expect(sent).toEqual(['1']);
+    expect(journal.repriseEnAttente('paie', 'E1')).not.toBeNull();
+  });
+
   test('starts anew when nothing can have been recorded', async () => {
     const { run, answers } = createSteps('a');
     const reject = (error: () => Error) => async () => {

@@ -8,6 +8,7 @@ import {
   poserMarqueEcriture,
 } from './marques';
 import { type Annuler, plateforme } from './plateforme';
+import { numeroConnexion } from './session';
 import type { RepereCompte, ResultatVerification } from './verifierEnregistrement';
 
 /**
@@ -221,7 +222,7 @@ export async function suivreEnvoi<T>(type: string, id: string, envoyer: () => Pr
 /**
  * Asks the server computer about the earlier send that `marque` stands for. Use it for every such question: "absent"
  * proves nothing while a request is still under way (perhaps since before a reload), nor after another press touched the
- * marker, and counts as "cannot tell" then.
+ * marker, and counts as "cannot tell" then. So it does once another user has signed in: the entry is not his to send.
  */
 export async function verifierMarque<T>(
   type: string,
@@ -229,6 +230,7 @@ export async function verifierMarque<T>(
   marque: MarqueEcriture,
   verifier: (marque: MarqueEcriture) => Promise<T | false | null>,
 ): Promise<T | false | null> {
+  const connexion = numeroConnexion();
   let constat: T | false | null;
   try {
     constat = await verifier(marque);
@@ -236,7 +238,8 @@ export async function verifierMarque<T>(
     return null;
   }
   if (constat !== false) return constat ?? null;
-  return envoiEnRoute(marque) || !memeJson(marque, lireEcriture(type, id)) ? null : false;
+  const autreConnexion = numeroConnexion() !== connexion;
+  return autreConnexion || envoiEnRoute(marque) || !memeJson(marque, lireEcriture(type, id)) ? null : false;
 }
 
 function envoiEnRoute({ extra }: MarqueEcriture): boolean {
@@ -390,6 +393,7 @@ export async function envoyerEtapes(
   empreinte?: string,
 ): Promise<{ dejaEcrites: string[]; envoyees: string[] }> {
   const forme = formeOuverte(type, id);
+  const connexion = numeroConnexion();
   const depart = marquerEnvoyee(type, id, empreinte);
   const plan = [...new Set([...(depart.plan ?? []), ...etapes.map(({ nom }) => nom)])];
   majEcriture(type, id, { plan });
@@ -401,13 +405,24 @@ export async function envoyerEtapes(
     const etape = etapes.find((candidate) => candidate.nom === nom);
     if (!etape || lireEcriture(type, id)?.etapes.includes(nom)) continue;
     try {
+      // Another user may have signed in while an answer travelled: the rest is not recorded in his name.
+      if (numeroConnexion() !== connexion) throw etapeInverifiable();
       const trouvee = await passerEtape(type, id, depart.cle, etape, index + 1);
       (trouvee ? dejaEcrites : envoyees).push(nom);
     } catch (erreur) {
       throw new ErreurEtapes(erreur, lireEcriture(type, id)?.etapes.length ?? 0, total);
     }
   }
-  if (lireEcriture(type, id)?.cle === depart.cle) conclureEcriture(type, id, forme);
+  const marque = lireEcriture(type, id);
+  if (marque?.cle === depart.cle) {
+    // A marker whose steps are all recorded would pass the next entry off as sent: the next form asks about the last one.
+    const derniere = etapes.find(({ nom }) => nom === marque.etapes.at(-1));
+    if (formeOuverte(type, id) !== forme && derniere?.verifier) {
+      majEcriture(type, id, { etapes: marque.etapes.slice(0, -1), incertaine: derniere.nom });
+    } else {
+      oublierEcriture(type, id);
+    }
+  }
   return { dejaEcrites, envoyees };
 }
 
