@@ -1,0 +1,72 @@
+import { useEffect, useRef } from 'react';
+import { formatAriaryCentimes as montant } from '../kit/formats';
+import { Icone } from '../kit/icones';
+import { BoutonNote, Note } from '../link/Note';
+import { PART_LABELS, PAYMENT_PARTS } from './paymentForm';
+import type { PaymentState } from './paymentSession';
+
+interface EarlierPaymentProps {
+  state: PaymentState;
+  busy: boolean;
+  onCheck: () => void;
+  onStartAnew: () => void;
+}
+
+/** What became of the payments that this sheet, or an earlier opening of it, has sent. */
+export function EarlierPayment({ state: { doubt, recorded, news }, busy, onCheck, onStartAnew }: EarlierPaymentProps) {
+  const place = useRef<HTMLDivElement>(null);
+  // The user may have scrolled down to the button that brought this about.
+  useEffect(() => {
+    if (news || doubt) place.current?.scrollIntoView({ block: 'nearest' });
+  }, [news, doubt]);
+
+  const done = PAYMENT_PARTS.filter((part) => recorded[part] !== undefined);
+  const another = (
+    <button type="button" className="small-button" disabled={busy} onClick={onStartAnew}>
+      Ce n’est pas la suite : saisir un nouveau paiement
+    </button>
+  );
+  if (!doubt && !news && done.length === 0) return null;
+  return (
+    <div ref={place} className="payment-sheet__news">
+      {doubt?.checking && (
+        <Note
+          icone="attente"
+          titre={`Envoi précédent à vérifier : ${doubt.label}`}
+          texte="Vérification au serveur : ce paiement a-t-il été enregistré ?"
+        />
+      )}
+      {doubt && !doubt.checking && (
+        <Note
+          ton="warning"
+          icone="question"
+          titre={`Envoi précédent à vérifier : ${doubt.label}`}
+          texte="Peut-être enregistré : le serveur ne répond pas, impossible de vérifier. Rien n’est renvoyé tant qu’il n’a pas répondu. Regardez les paiements du bordereau avant de recommencer."
+        >
+          <BoutonNote action={onCheck}>Vérifier à nouveau</BoutonNote>
+          {another}
+        </Note>
+      )}
+      {done.length > 0 && (
+        <Note
+          ton="success"
+          icone="succes"
+          titre="Déjà enregistré au serveur — ne sera pas renvoyé"
+          texte={done.map((part) => `${PART_LABELS[part].full} : ${montant(recorded[part])}`).join(' · ')}
+        >
+          {!doubt && another}
+        </Note>
+      )}
+      {news && (
+        <div className={`note note--${news.tone}`} role="status">
+          <Icone role={news.tone === 'success' ? 'succes' : 'info'} />
+          <div className="note__text">
+            {news.text.map((sentence) => (
+              <p key={sentence}>{sentence}</p>
+            ))}
+          </div>
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,128 @@
+import { useEffect, useId, useRef } from 'react';
+import { formatMontant, saisieMontant } from '../kit/amount';
+import { toucher } from '../kit/gestes';
+import { Icone } from '../kit/icones';
+import { mettreEnForme } from '../kit/miseEnForme';
+import { type AmountField, type EnteredAmount, enterAmount, type PaymentForm, type PaymentPart } from './paymentForm';
+import { MSG_LECTURE_REGLAGE } from './restesArrondi';
+
+interface PaymentAmountsProps {
+  form: PaymentForm;
+  isRefund: boolean;
+  texts: Readonly<Record<PaymentPart, string>>;
+  disabled: boolean;
+  onEnter: (part: PaymentPart, entered: EnteredAmount) => void;
+}
+
+/** The amounts of a payment, and what becomes of a small gap between them and what is due. */
+export function PaymentAmounts({ form, isRefund, texts, disabled, onEnter }: PaymentAmountsProps) {
+  const { combined, fields, shortage, waiting, reason } = form;
+  const [terms, ...planLines] = form.planLines;
+  return (
+    <>
+      {fields.length === 2 && (
+        <div className="note">
+          <Icone role="separer" />
+          <p className="note__text">
+            <b>{isRefund ? 'Remboursement combiné NU + Emballage' : 'Paiement combiné NU + Emballage'}</b>
+            Saisissez les 2 montants. L'un OU l'autre peut rester à 0.
+          </p>
+        </div>
+      )}
+      {fields.map((field) => (
+        <AmountInput
+          key={field.part}
+          field={field}
+          text={field.isCut ? formatMontant(field.max) : texts[field.part]}
+          disabled={disabled}
+          autoFocus={!combined}
+          onEnter={(text) => onEnter(field.part, enterAmount(text, field, isRefund))}
+        />
+      ))}
+      {shortage && <p className="note note--error">{shortage}</p>}
+      {terms && (
+        <div className="note note--info">
+          <Icone role="arrondi" />
+          <div className="note__text">
+            <b>{terms}</b>
+            {planLines.map((line) => (
+              <p key={line}>{line}</p>
+            ))}
+          </div>
+        </div>
+      )}
+      {waiting && (
+        <p className="note">
+          <Icone role="attente" />
+          <span className="note__text">{MSG_LECTURE_REGLAGE}</span>
+        </p>
+      )}
+      {reason && (
+        <p className="note note--warning">
+          <Icone role="alerte" />
+          <span className="note__text">{reason}</span>
+        </p>
+      )}
+    </>
+  );
+}
+
+/** The sheet has come to rest: the keyboard may rise. */
+const FOCUS_MS = 280;
+
+interface AmountInputProps {
+  field: AmountField;
+  text: string;
+  disabled: boolean;
+  autoFocus: boolean;
+  onEnter: (text: string) => void;
+}
+
+function AmountInput({ field, text, disabled, autoFocus, onEnter }: AmountInputProps) {
+  const id = useId();
+  const input = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (!autoFocus) return;
+    const timer = setTimeout(() => input.current?.focus(), FOCUS_MS);
+    return () => clearTimeout(timer);
+  }, [autoFocus]);
+  return (
+    <div className="field">
+      <label className="field__label" htmlFor={id}>
+        <Icone role={field.part === 'product' ? 'nu' : 'emballage'} taille={16} />
+        {field.label}
+        {field.limit && <span className="keep-case">{field.limit}</span>}
+      </label>
+      <div className={disabled ? 'field__box field__box--amount is-disabled' : 'field__box field__box--amount'}>
+        <input
+          ref={input}
+          id={id}
+          className="field__input"
+          inputMode="decimal"
+          placeholder="0"
+          autoComplete="off"
+          disabled={disabled}
+          value={text}
+          onFocus={(e) => e.target.select()}
+          onChange={(e) => onEnter(mettreEnForme(e.target, saisieMontant))}
+        />
+        <span className="field__unit">Ar</span>
+      </div>
+      {field.max > 0 && (
+        <div className="field__under">
+          <button
+            type="button"
+            className="small-button tap"
+            disabled={disabled}
+            onClick={(e) => {
+              toucher(e, 8);
+              onEnter(formatMontant(field.max));
+            }}
+          >
+            <span>{field.fill}</span>
+          </button>
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,308 @@
+import { useEffect, useId, useState, useSyncExternalStore } from 'react';
+import { BottomSheet } from '../kit/BottomSheet';
+import { formatAriaryCentimes as montant, roundTo } from '../kit/formats';
+import { toucher, vibrer } from '../kit/gestes';
+import { Icone, type RoleIcone } from '../kit/icones';
+import { lireSante, lireSociete } from '../kit/lectures';
+import { Nom, Num } from '../kit/Num';
+import { useDernier } from '../kit/useDernier';
+import { type Presse, useEnvoiGarde } from '../kit/useEnvoiGarde';
+import { currentUser } from '../link/session';
+import { useEcriture } from '../link/useEcriture';
+import { TreasuryField } from '../treasury/TreasuryField';
+import { caissesUtilisables, choisirCaisseParDefaut } from '../treasury/usableTreasuries';
+import { useTreasuries } from '../treasury/useTreasuries';
+import { EarlierPayment } from './EarlierPayment';
+import { PaymentAmounts } from './PaymentAmounts';
+import {
+  type EnteredAmount,
+  type Parts,
+  type PaymentPart,
+  paymentForm,
+  type RoundingTerms,
+  roundingTerms,
+  TERMS_TO_READ,
+} from './paymentForm';
+import { openPayment, type PaymentState } from './paymentSession';
+import { fixerSeuilPetitsRestes } from './restesArrondi';
+import type { PaymentKind } from './slipPaymentWrite';
+import { PAYMENT_METHODS, type PaymentMethod, type SettlementSlip } from './slipRecord';
+import './SlipPaymentSheet.css';
+
+export interface SlipPaymentSheetProps {
+  open: boolean;
+  slip: SettlementSlip;
+  /** What the part owes, below 0 when it is overpaid. Of a refund: what may be paid back, or 0. */
+  productBalance: number;
+  packagingBalance: number;
+  isRefund?: boolean;
+  /** A warning about the balances. */
+  notice?: string;
+  /** Something was recorded: the slip has to be read again. The sheet closes by itself. */
+  onSuccess: () => void;
+  onClose: () => void;
+}
+
+/** Records money received on a slip, or pays an overpaid part back. */
+export function SlipPaymentSheet({ open, ...payment }: SlipPaymentSheetProps) {
+  // The amounts, the checks and the outcome belong to one opening, and to one slip.
+  return open ? <Payment key={payment.slip.id} {...payment} /> : null;
+}
+
+const SLIP_PAYMENT_METHODS: Readonly<Record<PaymentMethod, { icon: RoleIcone; reference?: string }>> = {
+  cash: { icon: 'especes' },
+  mobile_money: { icon: 'mobile-money', reference: 'ID transaction Mobile Money' },
+  check: { icon: 'cheque', reference: 'N° de chèque' },
+  transfer: { icon: 'virement', reference: 'Référence virement' },
+};
+
+const MSG_DELAI = 'Délai dépassé — le paiement a peut-être été enregistré. Vérifiez avant de recommencer.';
+
+function Payment({
+  slip,
+  productBalance,
+  packagingBalance,
+  isRefund = false,
+  notice,
+  onSuccess,
+  onClose,
+}: Omit<SlipPaymentSheetProps, 'open'>) {
+  const { session, state } = usePaymentSession(slip, isRefund ? 'remboursement' : 'paiement', onSuccess);
+  const { settled } = state;
+  const envoi = useEnvoiGarde(true, () => {
+    session.close();
+    onClose();
+  });
+  const terms = useRoundingTerms(!isRefund);
+  const { amounts, enter } = useAmounts(state.entry);
+  const [method, setMethod] = useState<PaymentMethod>('cash');
+  const [reference, setReference] = useState('');
+  const idReference = useId();
+  const [preferred, setPreferred] = useState('');
+  const { accessible, ...treasuries } = useTreasuries();
+  const usable = caissesUtilisables(accessible, method, currentUser()?.id);
+  const treasuryId = choisirCaisseParDefaut(usable, preferred, method);
+  const treasury = usable.find(({ id }) => id === treasuryId);
+
+  const balances = { product: productBalance, packaging: packagingBalance };
+  const slipNumber = slip.number || slip.id;
+  const form = paymentForm({
+    ...{ isRefund, slipNumber, balances, treasury, terms, recorded: state.recorded },
+    typed: { product: amounts.product.amount, packaging: amounts.packaging.amount },
+    inDoubt: state.doubt !== null,
+    busy: envoi.occupe,
+    settled: settled !== null,
+  });
+
+  const record = async (press: Presse) => {
+    const { plan, amounts, remainder } = form;
+    try {
+      const isDone = await session.pay({ method, treasuryId, reference, plan, amounts, remainder });
+      vibrer(50);
+      if (isDone) press.fermer();
+    } catch (error) {
+      vibrer(80);
+      throw error;
+    }
+  };
+
+  return (
+    <BottomSheet
+      open
+      onClose={envoi.fermer}
+      title={isRefund ? 'Enregistrer un remboursement' : 'Enregistrer un paiement'}
+      initialHeightPct={settled ? 55 : 88}
+      alerte={envoi.alerte}
+      footer={
+        <>
+          {form.summary.map((line) => (
+            <p key={line} className="payment-sheet__summary">
+              {line}
+            </p>
+          ))}
+          {form.combined && form.total > 0 && (
+            <p className="total-line">
+              <span>{isRefund ? 'Total à rembourser' : 'Total à encaisser'}</span>
+              <b>
+                <Num>{montant(form.total)}</Num>
+              </b>
+            </p>
+          )}
+          <button
+            type="button"
+            className={isRefund ? 'button button--main button--warning tap' : 'button button--main tap'}
+            disabled={!form.button.enabled}
+            onClick={(e) => {
+              toucher(e);
+              if (settled) envoi.fermer();
+              else envoi.envoyer(record, { texteDelai: MSG_DELAI });
+            }}
+          >
+            {envoi.occupe && <Icone role="attente" />}
+            <span>{form.button.label}</span>
+          </button>
+        </>
+      }
+    >
+      {notice && (
+        <p className="note note--warning">
+          <Icone role="alerte" />
+          <span className="note__text">{notice}</span>
+        </p>
+      )}
+      <div className="subject">
+        <p className="subject__name clamp-2">{slip.clientName ? <Nom>{slip.clientName}</Nom> : 'Sans client'}</p>
+        <p className="subject__line">
+          <Num>{slipNumber}</Num>
+          <Rest total={roundTo(productBalance + packagingBalance)} settled={settled} />
+        </p>
+      </div>
+      <EarlierPayment
+        state={state}
+        busy={envoi.occupe}
+        onCheck={() => {
+          envoi.alerter();
+          void session.verifierEnvoiPaiementPrecedent();
+        }}
+        onStartAnew={() => {
+          envoi.alerter();
+          session.startAnew();
+        }}
+      />
+      {!settled && (
+        <>
+          <PaymentAmounts
+            form={form}
+            isRefund={isRefund}
+            texts={{ product: amounts.product.text, packaging: amounts.packaging.text }}
+            disabled={state.doubt !== null}
+            onEnter={(part, entered) => {
+              envoi.alerter();
+              enter(part, entered);
+            }}
+          />
+          <MethodChoice method={method} onChoose={setMethod} />
+          <div>
+            <TreasuryField
+              method={method}
+              usable={usable}
+              read={treasuries}
+              chosen={treasury}
+              onChoose={setPreferred}
+            />
+            {treasury && (
+              <p className="field__help">{isRefund ? `→ sort de ${treasury.name}` : `→ alimente ${treasury.name}`}</p>
+            )}
+          </div>
+          {method !== 'cash' && (
+            <div className="field">
+              <label className="field__label" htmlFor={idReference}>
+                Référence (optionnel)
+              </label>
+              <span className="field__box">
+                <input
+                  id={idReference}
+                  className="field__input"
+                  placeholder={SLIP_PAYMENT_METHODS[method].reference}
+                  autoComplete="off"
+                  autoCorrect="off"
+                  autoCapitalize="none"
+                  spellCheck={false}
+                  value={reference}
+                  onChange={(e) => setReference(e.target.value)}
+                />
+              </span>
+            </div>
+          )}
+        </>
+      )}
+    </BottomSheet>
+  );
+}
+
+// ---------- State of one opening ----------
+
+function usePaymentSession(slip: SettlementSlip, kind: PaymentKind, onSuccess: () => void) {
+  useEcriture(true, kind, slip.id);
+  const succeed = useDernier(onSuccess);
+  const [session] = useState(() => openPayment(slip, kind, () => succeed.current()));
+  const state = useSyncExternalStore(session.subscribe, session.state);
+  useEffect(() => {
+    void session.verifierEnvoiPaiementPrecedent();
+    return session.end;
+  }, [session]);
+  return { session, state };
+}
+
+const NOTHING: Parts<EnteredAmount> = { product: { text: '', amount: 0 }, packaging: { text: '', amount: 0 } };
+
+/** The amounts typed, until the entry that they belong to is dealt with. */
+function useAmounts(entry: number) {
+  const [typed, setTyped] = useState({ entry, amounts: NOTHING });
+  const amounts = typed.entry === entry ? typed.amounts : NOTHING;
+  const enter = (part: PaymentPart, entered: EnteredAmount) =>
+    setTyped({ entry, amounts: { ...amounts, [part]: entered } });
+  return { amounts, enter };
+}
+
+/** Whether and how a small gap is settled with a payment: read anew each time the sheet opens. */
+function useRoundingTerms(isPayment: boolean): RoundingTerms {
+  const [terms, setTerms] = useState(TERMS_TO_READ);
+  useEffect(() => {
+    if (!isPayment) return;
+    let isOpen = true;
+    void Promise.all([lireSociete(), lireSante()]).then(([company, health]) => {
+      if (!isOpen) return;
+      const read = roundingTerms(company, health);
+      if (company) fixerSeuilPetitsRestes(read.setting);
+      setTerms(read);
+    });
+    return () => {
+      isOpen = false;
+    };
+  }, [isPayment]);
+  return terms;
+}
+
+// ---------- Parts of the sheet ----------
+
+/** What the slip still owes; after a rounding, as the server computer has told. */
+function Rest({ total, settled }: { total: number; settled: PaymentState['settled'] }) {
+  if (settled && !settled.onePart) return ' · Soldé';
+  const rest = settled ? settled.remaining : total;
+  return (
+    rest !== null && (
+      <>
+        {' · Reste : '}
+        <Num>{montant(rest)}</Num>
+      </>
+    )
+  );
+}
+
+function MethodChoice({ method, onChoose }: { method: PaymentMethod; onChoose: (method: PaymentMethod) => void }) {
+  return (
+    <div className="field">
+      <span className="field__label">Méthode</span>
+      <div className="choices">
+        {METHODS.map((each) => (
+          <button
+            key={each}
+            type="button"
+            aria-pressed={each === method}
+            className={each === method ? 'choice tap is-selected' : 'choice tap'}
+            onClick={(e) => {
+              toucher(e, 6);
+              onChoose(each);
+            }}
+          >
+            <Icone role={SLIP_PAYMENT_METHODS[each].icon} />
+            {PAYMENT_METHODS[each].label}
+          </button>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+const METHODS = Object.keys(PAYMENT_METHODS) as PaymentMethod[];

@@ -1,0 +1,135 @@
+import { oublierEcriture } from '../link/ecriture';
+import type { PartSums } from './paymentForm';
+import { sayNeverReceived } from './paymentOutcomes';
+import {
+  conclureVerification,
+  enregistrerPaiementBordereau,
+  libelleEnDoute,
+  montantsDejaEnregistres,
+  outcomeFound,
+  type PaymentKind,
+  type PaymentOrder,
+  paiementEnDoute,
+  type RoundedRest,
+  verifierEtapesPaiement,
+} from './slipPaymentWrite';
+import type { SettlementSlip } from './slipRecord';
+
+/** What one opening of the payment sheet knows of the payments that it, or an earlier one, has sent. */
+export interface PaymentState {
+  /** Nothing leaves while nobody knows whether an earlier send was recorded. */
+  doubt: { label: string; checking: boolean } | null;
+  /** The parts that an interrupted send has recorded. */
+  recorded: PartSums;
+  /** What became of a payment. */
+  news: { tone: 'info' | 'success'; text: readonly string[] } | null;
+  /** A payment was recorded with its rounding: the sheet shows nothing else any more. */
+  settled: RoundedRest | null;
+  /** Counts the entries: another number means that the amounts typed are dealt with. */
+  entry: number;
+}
+
+export type PaymentSession = ReturnType<typeof openPayment>;
+
+/** `onSuccess`: something was recorded, and the page has to read the slip again. */
+export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: () => void) {
+  let doubted = paiementEnDoute(slip.id, kind);
+  /** Only the latest check may speak, and settle the marker. */
+  let latestCheck = 0;
+  let isOpen = true;
+  let state: PaymentState = { doubt: doubtNow(true), recorded: recordedNow(), news: null, settled: null, entry: 0 };
+  const listeners = new Set<() => void>();
+
+  function doubtNow(checking: boolean): PaymentState['doubt'] {
+    doubted = paiementEnDoute(slip.id, kind, doubted);
+    return doubted && { label: libelleEnDoute(doubted), checking };
+  }
+  function recordedNow(): PartSums {
+    return montantsDejaEnregistres(slip.id, kind);
+  }
+  function change(changes: Partial<PaymentState>): void {
+    state = { ...state, recorded: recordedNow(), ...changes };
+    for (const listener of [...listeners]) listener();
+  }
+
+  return {
+    state: () => state,
+    subscribe(listener: () => void) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+
+    /** Asks the server computer about a send in doubt: when the sheet opens, and again on demand. */
+    async verifierEnvoiPaiementPrecedent(): Promise<void> {
+      const check = ++latestCheck;
+      change({ doubt: doubtNow(true) });
+      const marker = doubted;
+      if (!marker) return;
+      const held = await verifierEtapesPaiement(slip.id, kind, marker);
+      if (check !== latestCheck) return;
+
+      const bilan = conclureVerification(slip.id, kind, marker, held);
+      if (bilan === 'inconnu') return change({ doubt: doubtNow(false) });
+      doubted = null;
+      if (bilan === 'suiteManquante') return change({ doubt: null });
+      if (bilan === 'rienEcrit') {
+        return change({ doubt: null, news: { tone: 'info', text: sayNeverReceived(libelleEnDoute(marker)) } });
+      }
+      change({
+        doubt: null,
+        news: { tone: 'info', text: outcomeFound(slip, marker, held || {}).text },
+        entry: state.entry + 1,
+      });
+      onSuccess();
+    },
+
+    /** Tells whether the sheet has nothing left to say. Fails with the sentence to show. */
+    async pay(order: Omit<PaymentOrder, 'slip' | 'kind'>): Promise<boolean> {
+      change({ news: null });
+      const result = await enregistrerPaiementBordereau({ ...order, slip, kind });
+      switch (result.outcome) {
+        case 'unknown':
+          change({ doubt: doubtNow(false) });
+          throw new Error(result.message);
+        case 'failed':
+          change({});
+          throw new Error(result.message);
+        case 'recorded':
+          change({});
+          onSuccess();
+          return true;
+        case 'found':
+          change({ news: { tone: 'info', text: result.text }, entry: state.entry + 1 });
+          onSuccess();
+          return false;
+        case 'rounded': {
+          const { text, found, onePart, remaining } = result;
+          const news = { tone: found ? 'info' : 'success', text } as const;
+          change({ news, settled: { onePart, remaining }, entry: state.entry + 1 });
+          // The page reads the slip again once the outcome was seen, or at once when the sheet has gone.
+          if (!isOpen) onSuccess();
+          return false;
+        }
+      }
+    },
+
+    /** The user says that the next entry is another payment: it gets ids of its own. */
+    startAnew(): void {
+      latestCheck++;
+      doubted = null;
+      oublierEcriture(kind, slip.id);
+      change({ doubt: null, news: null, entry: state.entry + 1 });
+    },
+
+    /** The user closes the sheet: the page learns what was recorded without an end of its own. */
+    close(): void {
+      if (state.settled || Object.keys(state.recorded).length > 0) onSuccess();
+    },
+
+    /** The sheet has gone. A write under way goes on. */
+    end(): void {
+      latestCheck++;
+      isOpen = false;
+    },
+  };
+}

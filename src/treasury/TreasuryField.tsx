@@ -1,0 +1,105 @@
+import { useState } from 'react';
+import { formatAriary } from '../kit/formats';
+import { Icone } from '../kit/icones';
+import { Nom, Num } from '../kit/Num';
+import { PickerField, PickerSheet } from '../kit/PickerSheet';
+import type { Treasury } from './treasuryRecord';
+import type { PayingMethod } from './usableTreasuries';
+import type { TreasuriesState } from './useTreasuries';
+
+/** Why nothing can be chosen, by the way the money is paid. */
+const NONE_USABLE: Record<PayingMethod, string> = {
+  cash: "Aucune caisse ouverte — ouvrez votre caisse depuis l'onglet « Caisse » pour encaisser en espèces.",
+  mobile_money: 'Aucune caisse Mobile Money assignée à votre compte.',
+  check: 'Aucune caisse bancaire assignée à votre compte.',
+  transfer: 'Aucune caisse bancaire assignée à votre compte.',
+};
+
+interface TreasuryFieldProps {
+  method: PayingMethod;
+  /** Those that take money paid this way. */
+  usable: readonly Treasury[];
+  read: Pick<TreasuriesState, 'loading' | 'relecture' | 'error' | 'refresh'>;
+  chosen: Treasury | undefined;
+  onChoose: (id: string) => void;
+}
+
+/** The treasury that a payment goes into, or comes out of. */
+export function TreasuryField({ method, usable, read, chosen, onChoose }: TreasuryFieldProps) {
+  const [choosing, setChoosing] = useState(false);
+  if (usable.length === 0) {
+    return (
+      <div className="field">
+        <span className="field__label">Caisse</span>
+        <NothingToChoose method={method} {...read} />
+      </div>
+    );
+  }
+  return (
+    <>
+      <PickerField
+        label="Caisse"
+        placeholder="— Sélectionner une caisse —"
+        displayValue={
+          chosen && (
+            // The balance moves to the next line rather than being cut.
+            <span className="meta__row">
+              <Nom>{chosen.name}</Nom>
+              <Num>
+                <span className="meta__dot"> · </span>
+                {formatAriary(chosen.balance)}
+              </Num>
+            </span>
+          )
+        }
+        onClick={() => setChoosing(true)}
+      />
+      <PickerSheet
+        open={choosing}
+        onClose={() => setChoosing(false)}
+        title="Choisir une caisse"
+        options={usable.map(({ id, name, balance }) => ({ value: id, label: name, sublabel: formatAriary(balance) }))}
+        value={chosen?.id ?? ''}
+        onChange={onChoose}
+      />
+    </>
+  );
+}
+
+function NothingToChoose({
+  method,
+  loading,
+  relecture,
+  error,
+  refresh,
+}: TreasuryFieldProps['read'] & { method: PayingMethod }) {
+  if (loading || relecture) {
+    return (
+      <p className="note">
+        <Icone role="attente" />
+        <span className="note__text">Chargement…</span>
+      </p>
+    );
+  }
+  if (!error) {
+    return (
+      <p className="note note--warning">
+        <Icone role="alerte" />
+        <span className="note__text">{NONE_USABLE[method]}</span>
+      </p>
+    );
+  }
+  return (
+    <div className="note note--error" role="alert">
+      <Icone role="erreur" />
+      <div className="note__text">
+        La liste des caisses n’a pas pu être lue (connexion perdue ou refusée).
+        <div className="note__actions">
+          <button type="button" className="small-button" onClick={() => void refresh()}>
+            Réessayer
+          </button>
+        </div>
+      </div>
+    </div>
+  );
+}

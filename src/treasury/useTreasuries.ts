@@ -1,0 +1,186 @@
+import { useCallback, useEffect, useState } from 'react';
+import { cacheDePage } from '../kit/caches';
+import { derniereLecture } from '../kit/derniereLecture';
+import { useWarehouse } from '../kit/entrepots';
+import { cheminDe } from '../kit/lectures';
+import { useDernier } from '../kit/useDernier';
+import { drapeau } from '../kit/valeurs';
+import { apiRequest } from '../link/apiRequest';
+import { currentUser } from '../link/session';
+import {
+  assignedTreasuries,
+  filterAccessibleTreasuries,
+  type Treasury,
+  type TreasuryMovement,
+  type TreasuryTransfer,
+} from './treasuryRecord';
+
+/** How every page reads treasuries. The last list is shown at once while the next page reads it anew. */
+
+const treasuriesCache = cacheDePage<readonly Treasury[]>('caisses', 'autreServeur');
+
+/** After a treasury was saved or deleted: the next page waits for a fresh list. */
+export const resetTreasuriesCache = (): void => treasuriesCache.vider();
+
+export interface TreasuriesState {
+  all: readonly Treasury[];
+  /** Those that the user may use in this warehouse, open ones first. */
+  accessible: Treasury[];
+  /** Those of the user in all warehouses. */
+  myTreasuries: Treasury[];
+  open: Treasury[];
+  available: Treasury[];
+  /** Nothing to show yet. */
+  loading: boolean;
+  /** Why the last read failed; the list before it stays. */
+  error: string | null;
+  /** A read is running. */
+  relecture: boolean;
+  /** Gives the accessible treasuries of the new answer, or null when it could not be read. */
+  refresh: () => Promise<Treasury[] | null>;
+}
+
+export function useTreasuries(): TreasuriesState {
+  const { warehouseId } = useWarehouse();
+  const { data, refresh, ...state } = useRead({
+    of: 'all',
+    known: treasuriesCache.lire(),
+    read: async () => listOf<Treasury>(await apiRequest('/treasuries')),
+    accept: treasuriesCache.ecrire,
+    failure: 'Erreur de chargement des caisses',
+    keepsError: true,
+  });
+  const all = data ?? NONE;
+  const accessible = filterAccessibleTreasuries(all, currentUser(), warehouseId);
+  const open = accessible.filter(({ isOpen }) => drapeau(isOpen));
+  return {
+    ...state,
+    ...{ all, accessible, open, available: open },
+    myTreasuries: assignedTreasuries(all, currentUser()),
+    refresh: useCallback(async () => {
+      const answer = await refresh();
+      return answer && filterAccessibleTreasuries(answer, currentUser(), warehouseId);
+    }, [refresh, warehouseId]),
+  };
+}
+
+export function useTreasury(id: string) {
+  const { data, loading, error, refresh } = useRead({
+    of: id,
+    read: () => apiRequest<Treasury>(cheminDe('treasuries', id)),
+    accept(treasury) {
+      const update = (known: Treasury) => (known.id === treasury.id ? { ...known, ...treasury } : known);
+      const list = treasuriesCache.lire();
+      if (list) treasuriesCache.ecrire(list.map(update));
+    },
+    failure: 'Erreur',
+  });
+  return { treasury: data ?? null, loading, error, refresh };
+}
+
+/** The latest movements, newest first. */
+export function useTreasuryMovements(id: string, limit = 200) {
+  const { data, loading, error, refresh } = useRead({
+    of: id && `${id} ${limit}`,
+    read: async () => {
+      const body = { where: { treasuryId: id }, orderBy: '-date', limit };
+      const answer = await apiRequest<unknown>('/treasury_movements/query', { method: 'POST', body });
+      return Array.isArray(answer) ? (answer as TreasuryMovement[]).sort((a, b) => timeOf(b) - timeOf(a)) : null;
+    },
+    failure: 'Erreur mouvements',
+  });
+  const unexpected = data === null ? 'Format de réponse serveur inattendu' : null;
+  return { movements: data ?? [], loading, error: error ?? unexpected, refresh };
+}
+
+/** The transfers that wait for a decision: those out of the treasury, then those into it; without an id, all. */
+export function usePendingTransfers(treasuryId?: string) {
+  const { data, loading, error, refresh } = useRead({
+    of: treasuryId || 'all',
+    read: async () => {
+      if (!treasuryId) return pendingTransfers({});
+      const outgoing = await pendingTransfers({ fromTreasuryId: treasuryId });
+      const incoming = await pendingTransfers({ toTreasuryId: treasuryId });
+      return [...outgoing, ...incoming.filter(({ id }) => outgoing.every((transfer) => transfer.id !== id))];
+    },
+    failure: 'Erreur transferts',
+  });
+  return { transfers: data ?? [], loading, error, refresh };
+}
+
+const pendingTransfers = async (side: Partial<Pick<TreasuryTransfer, 'fromTreasuryId' | 'toTreasuryId'>>) =>
+  listOf<TreasuryTransfer>(
+    await apiRequest('/treasury_transfers/query', { method: 'POST', body: { where: { status: 'pending', ...side } } }),
+  );
+
+const NONE: readonly Treasury[] = [];
+
+const listOf = <T>(answer: unknown): T[] => (Array.isArray(answer) ? answer : []);
+
+const timeOf = ({ date, createdAt }: TreasuryMovement): number => Date.parse(date ?? createdAt ?? '') || 0;
+
+// ---------- Reads of a page ----------
+
+interface ReadOptions<T> {
+  /** Names what is read. Another name starts anew; an empty one reads nothing. */
+  of: string;
+  /** Shown until the first answer. */
+  known?: T;
+  read: () => Promise<T>;
+  /** Called with the answer that is shown. */
+  accept?: (data: T) => void;
+  /** Shown when a failure brings no message. */
+  failure: string;
+  /** The error stays until a read succeeds, not only until the next one starts. */
+  keepsError?: boolean;
+}
+
+interface ReadState<T> {
+  of: string;
+  data: T | undefined;
+  loading: boolean;
+  error: string | null;
+  relecture: boolean;
+}
+
+/** Reads when the page first shows, then on `refresh`. Only the answer of the latest read counts. */
+function useRead<T>(options: ReadOptions<T>) {
+  const { of } = options;
+  const [stored, setStored] = useState(() => unread(options));
+  const [latest] = useState(derniereLecture);
+  const current = useDernier(options);
+
+  const refresh = useCallback(async (): Promise<T | null> => {
+    const asked = current.current;
+    const number = latest.demarrer();
+    const change = (changes: Partial<ReadState<T>>) => {
+      if (!latest.estLaDerniere(number)) return;
+      setStored((before) => ({ ...(before.of === asked.of ? before : unread(asked)), ...changes }));
+    };
+    change({ relecture: true, ...(!asked.keepsError && { error: null }) });
+    try {
+      const data = await asked.read();
+      if (latest.estLaDerniere(number)) asked.accept?.(data);
+      change({ data, loading: false, error: null, relecture: false });
+      return data;
+    } catch (error) {
+      change({ loading: false, error: (error as Error).message || asked.failure, relecture: false });
+      return null;
+    }
+  }, [current, latest]);
+
+  useEffect(() => {
+    if (of) void refresh();
+  }, [of, refresh]);
+
+  const { of: _, ...state } = stored.of === of ? stored : unread(options);
+  return { ...state, refresh };
+}
+
+const unread = <T>({ of, known }: ReadOptions<T>): ReadState<T> => ({
+  of,
+  data: known,
+  loading: known === undefined,
+  error: null,
+  relecture: false,
+});
