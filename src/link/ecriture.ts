@@ -416,9 +416,10 @@ export async function envoyerEtapes(
   const marque = lireEcriture(type, id);
   if (marque?.cle === depart.cle) {
     // A marker whose steps are all recorded would pass the next entry off as sent: the next form asks about the last one.
-    const derniere = etapes.find(({ nom }) => nom === marque.etapes.at(-1));
-    if (formeOuverte(type, id) !== forme && derniere?.verifier) {
-      majEcriture(type, id, { etapes: marque.etapes.slice(0, -1), incertaine: derniere.nom });
+    const [derniere] = marque.etapes.slice(-1);
+    const verifiable = etapes.some(({ nom, verifier }) => nom === derniere && verifier);
+    if (formeOuverte(type, id) !== forme && verifiable) {
+      majEcriture(type, id, { etapes: marque.etapes.slice(0, -1), incertaine: derniere });
     } else {
       oublierEcriture(type, id);
     }
