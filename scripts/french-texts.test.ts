@@ -31,6 +31,11 @@ test.each<[string, string, string[]]>([
     ['Imprimé le {0}', 'Total'],
   ],
   [
+    'short labels, whatever signs they hold',
+    "a('Traitement…', 'PIN incorrect', 'Produits & Stock', 'Wi-Fi local', 'A4 landscape', 'card card--row')",
+    ['Traitement…', 'PIN incorrect', 'Produits & Stock', 'Wi-Fi local'],
+  ],
+  [
     'no names, codes or messages for developers',
     `import a from 'Le module'; type T = 'Le type'; if (a === 'Espèces') f('GET', 'caisse', 'caisse.voir', \`/api/\${a}\`, 'The socket is not open', '12 Ar');`,
     [],

@@ -242,15 +242,17 @@ const FRENCH_WORDS =
 const ENGLISH_WORDS = /\b(?:the|is|are|not|of|to|and|with|for|must|no|cannot|has|invalid|required)\b/i;
 
 /** What looks French and is none. */
-const NO_TEXTS = ['Bearer {0}', 'Disconnect requested', 'insufficient permissions'];
+const NO_TEXTS = ['Bearer {0}', 'Disconnect requested', 'insufficient permissions', 'ZUVI Mobile'];
+/** Texts that look like codes. */
+const LONE_WORDS = ['commandes', 'factures'];
 
 /** Tells the texts of the interface from names, codes, styles and messages for developers. */
 function looksFrench(text: string): boolean {
-  if (/\{(?!\d+\})|[;=](?! )/.test(text) || NO_TEXTS.includes(text)) return false;
-  if (/[À-ÖØ-öø-ÿœŒ’«»]/.test(text)) return true;
+  if (/\{(?!\d+\})|[;=](?! )|--/.test(text) || NO_TEXTS.includes(text)) return false;
+  if (/[À-ÖØ-öø-ÿœŒ’«»…—→]/.test(text) || LONE_WORDS.includes(text)) return true;
   if (ENGLISH_WORDS.test(text)) return false;
-  // "3 bons", "Montant", "Montant total". A lone lower-case word may as well be a code.
-  const words = /^(?:\{0\} )?\p{L}\p{Ll}{2,}(?: [\p{L}{}\d():.,]+)*$/u;
+  // "3 bons", "Montant", "PIN incorrect", "Wi-Fi local". A lone lower-case word may as well be a code.
+  const words = /^(?:\{0\} |\p{Lu}{2,} )?\(?\p{L}\p{Ll}(?:\p{Ll}+|-\p{L}+)(?: [\p{L}{}\d():.,&/-]+)*\)?$/u;
   return FRENCH_WORDS.test(text) || (words.test(text) && !/^\p{Ll}+$/u.test(text));
 }
 
