@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { formatAriaryCentimes as montant } from '../kit/formats';
 import { Icone } from '../kit/icones';
-import { BoutonNote, Note } from '../link/Note';
+import { BoutonNote, Note } from '../kit/Note';
 import { PART_LABELS, PAYMENT_PARTS } from './paymentForm';
 import type { PaymentState } from './paymentSession';
 

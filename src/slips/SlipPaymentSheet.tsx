@@ -1,19 +1,19 @@
-import { useEffect, useId, useState, useSyncExternalStore } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
 import { BottomSheet } from '../kit/BottomSheet';
 import { formatAriaryCentimes as montant, roundTo } from '../kit/formats';
 import { toucher, vibrer } from '../kit/gestes';
-import { Icone, type RoleIcone } from '../kit/icones';
+import { Icone } from '../kit/icones';
 import { lireSante, lireSociete } from '../kit/lectures';
 import { Nom, Num } from '../kit/Num';
 import { useDernier } from '../kit/useDernier';
 import { type Presse, useEnvoiGarde } from '../kit/useEnvoiGarde';
 import { currentUser } from '../link/session';
-import { useEcriture } from '../link/useEcriture';
 import { TreasuryField } from '../treasury/TreasuryField';
 import { caissesUtilisables, choisirCaisseParDefaut } from '../treasury/usableTreasuries';
 import { useTreasuries } from '../treasury/useTreasuries';
 import { EarlierPayment } from './EarlierPayment';
 import { PaymentAmounts } from './PaymentAmounts';
+import { MethodChoice, ReferenceField } from './PaymentMethodFields';
 import {
   type EnteredAmount,
   type Parts,
@@ -23,10 +23,10 @@ import {
   roundingTerms,
   TERMS_TO_READ,
 } from './paymentForm';
+import type { PaymentKind } from './paymentMarker';
 import { openPayment, type PaymentState } from './paymentSession';
 import { fixerSeuilPetitsRestes } from './restesArrondi';
-import type { PaymentKind } from './slipPaymentWrite';
-import { PAYMENT_METHODS, type PaymentMethod, type SettlementSlip } from './slipRecord';
+import type { PaymentMethod, SettlementSlip } from './slipRecord';
 import './SlipPaymentSheet.css';
 
 export interface SlipPaymentSheetProps {
@@ -49,13 +49,6 @@ export function SlipPaymentSheet({ open, ...payment }: SlipPaymentSheetProps) {
   return open ? <Payment key={payment.slip.id} {...payment} /> : null;
 }
 
-const SLIP_PAYMENT_METHODS: Readonly<Record<PaymentMethod, { icon: RoleIcone; reference?: string }>> = {
-  cash: { icon: 'especes' },
-  mobile_money: { icon: 'mobile-money', reference: 'ID transaction Mobile Money' },
-  check: { icon: 'cheque', reference: 'N° de chèque' },
-  transfer: { icon: 'virement', reference: 'Référence virement' },
-};
-
 const MSG_DELAI = 'Délai dépassé — le paiement a peut-être été enregistré. Vérifiez avant de recommencer.';
 
 function Payment({
@@ -77,7 +70,6 @@ function Payment({
   const { amounts, enter } = useAmounts(state.entry);
   const [method, setMethod] = useState<PaymentMethod>('cash');
   const [reference, setReference] = useState('');
-  const idReference = useId();
   const [preferred, setPreferred] = useState('');
   const { accessible, ...treasuries } = useTreasuries();
   const usable = caissesUtilisables(accessible, method, currentUser()?.id);
@@ -96,8 +88,9 @@ function Payment({
 
   const record = async (press: Presse) => {
     const { plan, amounts, remainder } = form;
+    const shownReference = method === 'cash' ? '' : reference;
     try {
-      const isDone = await session.pay({ method, treasuryId, reference, plan, amounts, remainder });
+      const isDone = await session.pay({ method, treasuryId, reference: shownReference, plan, amounts, remainder });
       vibrer(50);
       if (isDone) press.fermer();
     } catch (error) {
@@ -194,26 +187,7 @@ function Payment({
               <p className="field__help">{isRefund ? `→ sort de ${treasury.name}` : `→ alimente ${treasury.name}`}</p>
             )}
           </div>
-          {method !== 'cash' && (
-            <div className="field">
-              <label className="field__label" htmlFor={idReference}>
-                Référence (optionnel)
-              </label>
-              <span className="field__box">
-                <input
-                  id={idReference}
-                  className="field__input"
-                  placeholder={SLIP_PAYMENT_METHODS[method].reference}
-                  autoComplete="off"
-                  autoCorrect="off"
-                  autoCapitalize="none"
-                  spellCheck={false}
-                  value={reference}
-                  onChange={(e) => setReference(e.target.value)}
-                />
-              </span>
-            </div>
-          )}
+          {method !== 'cash' && <ReferenceField method={method} value={reference} onChange={setReference} />}
         </>
       )}
     </BottomSheet>
@@ -223,13 +197,13 @@ function Payment({
 // ---------- State of one opening ----------
 
 function usePaymentSession(slip: SettlementSlip, kind: PaymentKind, onSuccess: () => void) {
-  useEcriture(true, kind, slip.id);
   const succeed = useDernier(onSuccess);
   const [session] = useState(() => openPayment(slip, kind, () => succeed.current()));
   const state = useSyncExternalStore(session.subscribe, session.state);
   useEffect(() => {
+    const end = session.start();
     void session.verifierEnvoiPaiementPrecedent();
-    return session.end;
+    return end;
   }, [session]);
   return { session, state };
 }
@@ -279,30 +253,3 @@ function Rest({ total, settled }: { total: number; settled: PaymentState['settle
     )
   );
 }
-
-function MethodChoice({ method, onChoose }: { method: PaymentMethod; onChoose: (method: PaymentMethod) => void }) {
-  return (
-    <div className="field">
-      <span className="field__label">Méthode</span>
-      <div className="choices">
-        {METHODS.map((each) => (
-          <button
-            key={each}
-            type="button"
-            aria-pressed={each === method}
-            className={each === method ? 'choice tap is-selected' : 'choice tap'}
-            onClick={(e) => {
-              toucher(e, 6);
-              onChoose(each);
-            }}
-          >
-            <Icone role={SLIP_PAYMENT_METHODS[each].icon} />
-            {PAYMENT_METHODS[each].label}
-          </button>
-        ))}
-      </div>
-    </div>
-  );
-}
-
-const METHODS = Object.keys(PAYMENT_METHODS) as PaymentMethod[];

@@ -1,18 +1,17 @@
-import { oublierEcriture } from '../link/ecriture';
+import { type FormeEcriture, formeOuverte, oublierEcriture, tenirEcriture } from '../link/ecriture';
 import type { PartSums } from './paymentForm';
-import { sayNeverReceived } from './paymentOutcomes';
 import {
   conclureVerification,
-  enregistrerPaiementBordereau,
   libelleEnDoute,
   montantsDejaEnregistres,
   outcomeFound,
   type PaymentKind,
-  type PaymentOrder,
   paiementEnDoute,
   type RoundedRest,
   verifierEtapesPaiement,
-} from './slipPaymentWrite';
+} from './paymentMarker';
+import { sayNeverReceived } from './paymentOutcomes';
+import { enregistrerPaiementBordereau, type PaymentOrder } from './slipPaymentWrite';
 import type { SettlementSlip } from './slipRecord';
 
 /** What one opening of the payment sheet knows of the payments that it, or an earlier one, has sent. */
@@ -33,16 +32,15 @@ export type PaymentSession = ReturnType<typeof openPayment>;
 
 /** `onSuccess`: something was recorded, and the page has to read the slip again. */
 export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: () => void) {
-  let doubted = paiementEnDoute(slip.id, kind);
+  const form: FormeEcriture = { type: kind, id: slip.id };
   /** Only the latest check may speak, and settle the marker. */
   let latestCheck = 0;
-  let isOpen = true;
   let state: PaymentState = { doubt: doubtNow(true), recorded: recordedNow(), news: null, settled: null, entry: 0 };
   const listeners = new Set<() => void>();
 
   function doubtNow(checking: boolean): PaymentState['doubt'] {
-    doubted = paiementEnDoute(slip.id, kind, doubted);
-    return doubted && { label: libelleEnDoute(doubted), checking };
+    const marker = paiementEnDoute(slip.id, kind);
+    return marker && { label: libelleEnDoute(marker), checking };
   }
   function recordedNow(): PartSums {
     return montantsDejaEnregistres(slip.id, kind);
@@ -52,6 +50,26 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
     for (const listener of [...listeners]) listener();
   }
 
+  /** Asks the server computer about a send in doubt. */
+  async function verifierEnvoiPaiementPrecedent(): Promise<void> {
+    const check = ++latestCheck;
+    const marker = paiementEnDoute(slip.id, kind);
+    if (marker || state.doubt) change({ doubt: doubtNow(true) });
+    if (!marker) return;
+    const held = await verifierEtapesPaiement(slip.id, kind, marker);
+    if (check !== latestCheck) return;
+
+    const bilan = conclureVerification(slip.id, kind, marker, held);
+    if (bilan === 'inconnu') return change({ doubt: doubtNow(false) });
+    if (bilan === 'suiteManquante') return change({ doubt: null });
+    if (!held) {
+      return change({ doubt: null, news: { tone: 'info', text: sayNeverReceived(libelleEnDoute(marker)) } });
+    }
+    const { text } = outcomeFound(slip, marker, held);
+    change({ doubt: null, news: { tone: 'info', text }, entry: state.entry + 1 });
+    onSuccess();
+  }
+
   return {
     state: () => state,
     subscribe(listener: () => void) {
@@ -59,29 +77,15 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
       return () => void listeners.delete(listener);
     },
 
-    /** Asks the server computer about a send in doubt: when the sheet opens, and again on demand. */
-    async verifierEnvoiPaiementPrecedent(): Promise<void> {
-      const check = ++latestCheck;
-      change({ doubt: doubtNow(true) });
-      const marker = doubted;
-      if (!marker) return;
-      const held = await verifierEtapesPaiement(slip.id, kind, marker);
-      if (check !== latestCheck) return;
-
-      const bilan = conclureVerification(slip.id, kind, marker, held);
-      if (bilan === 'inconnu') return change({ doubt: doubtNow(false) });
-      doubted = null;
-      if (bilan === 'suiteManquante') return change({ doubt: null });
-      if (bilan === 'rienEcrit') {
-        return change({ doubt: null, news: { tone: 'info', text: sayNeverReceived(libelleEnDoute(marker)) } });
-      }
-      change({
-        doubt: null,
-        news: { tone: 'info', text: outcomeFound(slip, marker, held || {}).text },
-        entry: state.entry + 1,
-      });
-      onSuccess();
+    /** The sheet shows, until the result is called. A write under way then goes on. */
+    start(): () => void {
+      const release = tenirEcriture(form);
+      return () => {
+        latestCheck++;
+        release();
+      };
     },
+    verifierEnvoiPaiementPrecedent,
 
     /** Tells whether the sheet has nothing left to say. Fails with the sentence to show. */
     async pay(order: Omit<PaymentOrder, 'slip' | 'kind'>): Promise<boolean> {
@@ -107,7 +111,7 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
           const news = { tone: found ? 'info' : 'success', text } as const;
           change({ news, settled: { onePart, remaining }, entry: state.entry + 1 });
           // The page reads the slip again once the outcome was seen, or at once when the sheet has gone.
-          if (!isOpen) onSuccess();
+          if (formeOuverte(kind, slip.id) !== form) onSuccess();
           return false;
         }
       }
@@ -116,7 +120,6 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
     /** The user says that the next entry is another payment: it gets ids of its own. */
     startAnew(): void {
       latestCheck++;
-      doubted = null;
       oublierEcriture(kind, slip.id);
       change({ doubt: null, news: null, entry: state.entry + 1 });
     },
@@ -124,12 +127,6 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
     /** The user closes the sheet: the page learns what was recorded without an end of its own. */
     close(): void {
       if (state.settled || Object.keys(state.recorded).length > 0) onSuccess();
-    },
-
-    /** The sheet has gone. A write under way goes on. */
-    end(): void {
-      latestCheck++;
-      isOpen = false;
     },
   };
 }

@@ -1,40 +1,46 @@
 import { nombre } from '../kit/centimes';
 import { formatAriaryCentimes as montant, roundTo } from '../kit/formats';
-import { cheminDe } from '../kit/lectures';
 import { apiRequest } from '../link/apiRequest';
 import { nouvelUuid } from '../link/cles';
 import {
   apresEchecEtapes,
+  conclureEcriture,
   type ErreurEtapes,
   envoyerEtapes,
   erreurPeutEtreEnregistree,
   estInchangee,
+  type FormeEcriture,
+  formeOuverte,
   lireEcriture,
   type MarqueEcriture,
   MSG_VERIFICATION_IMPOSSIBLE,
   majEcriture,
   messageErreurEcriture,
   noterExtra,
-  oublierEcriture,
   reinitialiserEcriture,
   texteEtapesFaites,
-  verifierMarque,
 } from '../link/ecriture';
 import type { ErreurApi } from '../link/erreurs';
 import { plateforme } from '../link/plateforme';
-import { PART_LABELS, PAYMENT_PARTS, type PartSums, type PaymentPart } from './paymentForm';
+import { PAYMENT_PARTS, type PartSums, type PaymentPart } from './paymentForm';
+import {
+  conclureVerification,
+  type FoundOutcome,
+  heldPayments,
+  inWords,
+  outcomeFound,
+  type PaymentKind,
+  paiementEnDoute,
+  paymentId,
+  ROUNDED,
+  sentWith,
+  verifierEtapesPaiement,
+} from './paymentMarker';
 import { sayAlreadyRecorded, sayAlreadyRounded, sayRounded } from './paymentOutcomes';
 import type { RoundingPlan } from './restesArrondi';
 import type { PaymentMethod, SettlementSlip, SlipDocument } from './slipRecord';
 
-/**
- * Records a payment or refund on a slip, at most once. Each part is a step of its own, and its payment's id is made from
- * the write marker: the server computer refuses a second one, and tells whether it holds the first. A payment with a
- * rounding is a single step.
- */
-
-/** Of the write marker: a slip has at most one payment and one refund under way. */
-export type PaymentKind = 'paiement' | 'remboursement';
+/** Records a payment or refund on a slip, at most once: part by part, or at once when a small gap is rounded with it. */
 
 export interface PaymentOrder {
   slip: SettlementSlip;
@@ -56,147 +62,24 @@ export type PaymentOutcome =
   | { outcome: 'unknown'; message: string }
   | { outcome: 'failed'; message: string };
 
-type FoundOutcome =
-  /** At least a part stems from an earlier send; its amount may have been another. */
-  | { outcome: 'found'; text: string[] }
-  /** Recorded together with the rounding of its gap. */
-  | ({ outcome: 'rounded'; text: string[]; found: boolean } & RoundedRest);
-
-export interface RoundedRest {
-  onePart: boolean;
-  /** What the slip still owes; null when nobody can tell. */
-  remaining: number | null;
-}
-
 export async function enregistrerPaiementBordereau(order: PaymentOrder): Promise<PaymentOutcome> {
-  const { slip, plan } = order;
+  const { slip, kind, plan } = order;
   const amounts: PartSums = plan ? { product: plan.payNu, packaging: plan.payEmb } : order.amounts;
   const parts = PAYMENT_PARTS.filter((part) => nombre(amounts[part]) > 0);
   if (!slip.documents[0]) return { outcome: 'failed', message: 'Aucun document trouvé sur le bordereau' };
   if (parts.length === 0) return { outcome: 'failed', message: 'Au moins un montant doit être supérieur à 0' };
 
+  const before = { sheet: formeOuverte(kind, slip.id), sent: lireEcriture(kind, slip.id)?.envoye === true };
   const other = await settleOtherEntry(order, plan ? [ROUNDED] : parts);
   if (other) return other;
   try {
     return plan ? await recordRounded(order, plan, parts) : await recordParts(order, parts);
   } catch (error) {
-    return afterFailure(order, error as ErreurEtapes);
+    return afterFailure(order, error as ErreurEtapes, before);
   }
 }
 
-// ---------- The write marker of a payment ----------
-
-/** The step that records all parts and their rounding. */
-const ROUNDED = 'arrondi';
-
-/** What the marker keeps of the amounts that left. */
-interface Sent {
-  montants: PartSums;
-  arrondi?: RoundingPlan;
-}
-
-const sentWith = (marker: MarqueEcriture | null): Sent => ({ montants: {}, ...(marker?.extra as Partial<Sent>) });
-
-const paymentId = ({ id }: MarqueEcriture, part: PaymentPart): string => `PAY_${id}_${part}`;
-
-/** The parts that an interrupted send has recorded: they are not sent again. */
-export function montantsDejaEnregistres(slipId: string, kind: PaymentKind): PartSums {
-  const marker = lireEcriture(kind, slipId);
-  const recorded = PAYMENT_PARTS.filter((part) => marker?.etapes.includes(part));
-  return Object.fromEntries(recorded.map((part) => [part, nombre(sentWith(marker).montants[part])]));
-}
-
-/**
- * The marker of a send of which nobody knows whether it was recorded. `shown`: the one that the user already sees. Its
- * own press may have settled it since and taken its marker away, but the server computer can still tell.
- */
-export function paiementEnDoute(
-  slipId: string,
-  kind: PaymentKind,
-  shown?: MarqueEcriture | null,
-): MarqueEcriture | null {
-  const stored = lireEcriture(kind, slipId);
-  const marker = shown && stored?.id !== shown.id ? shown : stored;
-  return marker?.envoye && marker.incertaine ? marker : null;
-}
-
-/** What is in doubt, in words. */
-export function libelleEnDoute(marker: MarqueEcriture): string {
-  const { montants } = sentWith(marker);
-  return marker.incertaine === ROUNDED
-    ? `Paiement et arrondi ${montant(nombre(montants.product) + nombre(montants.packaging))}`
-    : inWords(marker.incertaine as PaymentPart, montants);
-}
-
-const inWords = (part: PaymentPart, amounts: PartSums) => `${PART_LABELS[part].short} ${montant(amounts[part])}`;
-
-// ---------- What the server computer holds ----------
-
-/**
- * Asks which payments of this marker were recorded, other than those known: their amounts, false when there are none,
- * null when it cannot tell.
- */
-export const verifierEtapesPaiement = (slipId: string, kind: PaymentKind, marker: MarqueEcriture) =>
-  verifierMarque(kind, slipId, marker, () => heldPayments(marker));
-
-async function heldPayments(marker: MarqueEcriture): Promise<PartSums | false | null> {
-  const unknown = PAYMENT_PARTS.filter((part) => !marker.etapes.includes(part));
-  const amounts = await Promise.all(unknown.map((part) => heldAmount(paymentId(marker, part))));
-  if (amounts.includes(null)) return null;
-  const held = unknown.map((part, index) => [part, amounts[index]] as const).filter(([, amount]) => amount !== false);
-  return held.length > 0 && Object.fromEntries(held);
-}
-
-/** The amount counts, not only the payment: under the same id, an earlier send may have carried another one. */
-async function heldAmount(id: string): Promise<number | false | null> {
-  try {
-    const payment = await apiRequest<(SlipDocument & { deletedAt?: string | null }) | null>(cheminDe('payments', id));
-    if (payment?.id !== id) return null;
-    return payment.deletedAt ? false : nombre(payment.amount);
-  } catch (error) {
-    return (error as ErreurApi).status === 404 ? false : null;
-  }
-}
-
-export type BilanVerificationEtapes =
-  | 'toutEcrit'
-  /** A part was recorded, another never left. */
-  | 'suiteManquante'
-  | 'rienEcrit'
-  | 'inconnu';
-
-/** Settles the marker by the answer. Only for someone who tells the user: nobody will ask again. */
-export function conclureVerification(
-  slipId: string,
-  kind: PaymentKind,
-  marker: MarqueEcriture,
-  held: PartSums | false | null,
-): BilanVerificationEtapes {
-  if (!held) return held === null ? 'inconnu' : 'rienEcrit';
-  const etapes = [...marker.etapes, ...Object.keys(held)];
-  const complete = (marker.plan ?? []).every((step) => step === ROUNDED || etapes.includes(step));
-  if (estInchangee(kind, slipId, marker)) {
-    if (complete) oublierEcriture(kind, slipId);
-    else {
-      const extra = { ...marker.extra, montants: { ...sentWith(marker).montants, ...held } };
-      majEcriture(kind, slipId, { etapes, incertaine: undefined, extra });
-    }
-  }
-  return complete ? 'toutEcrit' : 'suiteManquante';
-}
-
-/** What an earlier send had recorded, for a user who may have entered something else since. */
-export function outcomeFound({ number, id }: SettlementSlip, marker: MarqueEcriture, held: PartSums): FoundOutcome {
-  const { arrondi } = sentWith(marker);
-  const asPlanned = arrondi && nombre(held.product) === arrondi.payNu && nombre(held.packaging) === arrondi.payEmb;
-  if (marker.incertaine !== ROUNDED || !asPlanned) {
-    const parts = PAYMENT_PARTS.filter((part) => part in held);
-    return { outcome: 'found', text: sayAlreadyRecorded(parts.map((part) => inWords(part, held))) };
-  }
-  const rest = { onePart: arrondi.parPart === true, remaining: null };
-  const text = sayAlreadyRounded({ number: number || id, rounding: arrondi.ecart, ...rest });
-  return { outcome: 'rounded', text, found: true, ...rest };
-}
+// ---------- Before and after ----------
 
 /**
  * An earlier entry in doubt that this one does not repeat is settled first: once this one has taken its place in the
@@ -208,10 +91,11 @@ async function settleOtherEntry(
 ): Promise<PaymentOutcome | null> {
   const marker = lireEcriture(kind, slip.id);
   if (marker?.incertaine && !steps.includes(marker.incertaine)) {
+    const sheet = formeOuverte(kind, slip.id);
     const held = await verifierEtapesPaiement(slip.id, kind, marker);
     if (held === null) return { outcome: 'unknown', message: MSG_VERIFICATION_IMPOSSIBLE };
     if (!held) reinitialiserEcriture(kind, slip.id);
-    else if (estInchangee(kind, slip.id, marker)) oublierEcriture(kind, slip.id);
+    else if (estInchangee(kind, slip.id, marker)) conclureEcriture(kind, slip.id, sheet);
     return held ? { outcome: 'found', text: outcomeFound(slip, marker, held).text } : null;
   }
   // What was planned, never left and is not wanted any more must not look like a missing part of this payment.
@@ -220,14 +104,22 @@ async function settleOtherEntry(
   return null;
 }
 
-async function afterFailure(order: PaymentOrder, error: ErreurEtapes): Promise<PaymentOutcome> {
+async function afterFailure(
+  order: PaymentOrder,
+  error: ErreurEtapes,
+  before: { sheet: FormeEcriture | undefined; sent: boolean },
+): Promise<PaymentOutcome> {
   const { slip, kind, plan } = order;
   apresEchecEtapes(kind, slip.id, error);
+  // An earlier send was in doubt once. Should it arrive after all, it must meet the same ids, also from another opening.
+  if (before.sent && lireEcriture(kind, slip.id)) majEcriture(kind, slip.id, { envoye: true });
   const message = messageErreurEcriture(error);
   const marker = paiementEnDoute(slip.id, kind);
   if (!marker || !erreurPeutEtreEnregistree(error)) return { outcome: 'failed', message };
 
   const held = await verifierEtapesPaiement(slip.id, kind, marker);
+  // Nobody hears the answer any more: the next opening asks again.
+  if (formeOuverte(kind, slip.id) !== before.sheet) return { outcome: 'unknown', message };
   const bilan = conclureVerification(slip.id, kind, marker, held);
   if (bilan === 'inconnu') return { outcome: 'unknown', message };
   if (held && bilan === 'toutEcrit') {
