@@ -24,7 +24,7 @@ const FLOORS = [
 ];
 
 /** Files of the kit that import nothing of the project: every floor may use them. */
-const PURE_KIT = /^kit\/(formats|amount|centimes|jours|valeurs|recherche|escapeHtml|couleurs|icones)$/;
+const PURE_KIT = /^kit\/(formats|amount|centimes|jours|valeurs|recherche|escapeHtml|couleurs|icones|Note)$/;
 
 /** Pages are loaded on first use by the one table that names them, and by the file that builds the running phone. */
 const MAY_NAME_PAGES = /^(shell\/(AppRoutes|App|pages)|index-mobile)$/;

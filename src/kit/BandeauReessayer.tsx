@@ -1,5 +1,5 @@
 import { classerErreurLecture } from './erreurLecture';
-import { Icone } from './icones';
+import { BoutonNote, Note } from './Note';
 
 export interface BandeauReessayerProps {
   erreur: unknown;
@@ -10,19 +10,18 @@ export interface BandeauReessayerProps {
 }
 
 /** A failed read above what was read before, which stays on the page. */
-export function BandeauReessayer({ erreur, onRetry, titre, className = '' }: BandeauReessayerProps) {
+export function BandeauReessayer({ erreur, onRetry, titre, className }: BandeauReessayerProps) {
   const classee = classerErreurLecture(erreur);
   return (
-    <div className={`note note--error ${className}`} role="alert">
-      <Icone role="erreur" />
-      <p className="note__text">
-        <strong>{titre ?? classee.titre}</strong> : {classee.message}
-      </p>
-      {onRetry && (
-        <button type="button" className="small-button" onClick={onRetry}>
-          Réessayer
-        </button>
-      )}
-    </div>
+    <Note
+      ton="error"
+      className={className}
+      texte={
+        <>
+          <strong>{titre ?? classee.titre}</strong> : {classee.message}
+        </>
+      }
+      bouton={onRetry && <BoutonNote action={onRetry}>Réessayer</BoutonNote>}
+    />
   );
 }

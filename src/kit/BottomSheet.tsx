@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useId, useRef } from 'react';
 import { Couche } from './couche';
-import { Icone } from './icones';
+import { Note } from './Note';
 import { useDernier } from './useDernier';
 import { useModalBack } from './useModalBack';
 
@@ -81,13 +81,11 @@ function Feuille({
         {(footer || alerte) && (
           <footer className="sheet__footer">
             {alerte && (
-              <div
-                className={`note note--error sheet__alert${alerteEntiere ? ' sheet__alert--whole' : ''}`}
-                role="alert"
-              >
-                <Icone role="erreur" />
-                <div className="note__text">{alerte}</div>
-              </div>
+              <Note
+                ton="error"
+                className={alerteEntiere ? 'sheet__alert sheet__alert--whole' : 'sheet__alert'}
+                texte={alerte}
+              />
             )}
             {footer}
           </footer>

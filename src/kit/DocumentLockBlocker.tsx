@@ -4,6 +4,7 @@ import { BottomSheet } from './BottomSheet';
 import { Couche } from './couche';
 import { formatHeure } from './formats';
 import { Icone } from './icones';
+import { Note } from './Note';
 import { estBloque, type LockHolder, placeDuFormulaire, type Relire, useDocumentLock } from './verrous';
 import './DocumentLockBlocker.css';
 
@@ -106,12 +107,7 @@ function FeuilleVerrou({ open, perdu, par, onBlocked, title, phrases = {}, issue
       }
     >
       {title && <p className="card__title">{title}</p>}
-      {perdu && issue && (
-        <div className="note note--error" role="alert">
-          <Icone role="erreur" />
-          <p className="note__text lock__issue">{issue}</p>
-        </div>
-      )}
+      {perdu && issue && <Note ton="error" className="lock__issue" texte={issue} />}
       <p>
         {ouvertPar} <strong>{par.userName || par.stationName || 'un autre poste'}</strong>
         {par.userName && par.stationName && (

@@ -1,5 +1,5 @@
+import { BoutonNote, Note } from '../kit/Note';
 import { entreParentheses, libelleEnvoyeLe } from './BandeauSaisieEnDoute';
-import { BoutonNote, Note } from './Note';
 import type { EnvoiPrecedent } from './useEnvoiPrecedent';
 
 interface Props {

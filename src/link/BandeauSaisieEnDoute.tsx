@@ -1,5 +1,5 @@
 import { jourLocal } from '../kit/jours';
-import { BoutonNote, Note } from './Note';
+import { BoutonNote, Note } from '../kit/Note';
 import { plateforme } from './plateforme';
 
 /** An earlier cash entry whose answer was lost, as the sheet shows it. */

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { Icone } from '../kit/icones';
+import { Note } from '../kit/Note';
 import type { Resultat } from './resultat';
 
 /** The keyboard has gone, and the page has its full height again. */
@@ -19,10 +19,5 @@ export function EncadreResultat({ result }: { result: Resultat }) {
     montrer();
     setTimeout(montrer, CLAVIER_FERME_MS);
   }, [result]);
-  return (
-    <div ref={cadre} className={`note note--${result.ok ? 'success' : 'error'}`} role={result.ok ? 'status' : 'alert'}>
-      <Icone role={result.ok ? 'succes' : 'erreur'} />
-      <span className="note__text">{result.msg}</span>
-    </div>
-  );
+  return <Note ref={cadre} ton={result.ok ? 'success' : 'error'} texte={result.msg} />;
 }
