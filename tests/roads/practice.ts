@@ -13,8 +13,8 @@ interface SignedIn {
 }
 
 interface Fixtures {
-  /** A phone that is already paired with the practice business, and its user signed in. */
-  openPhone: (as: SignedIn) => Promise<Page>;
+  /** A phone that is already paired with the practice business, and its user signed in. `on`: another page than the test's. */
+  openPhone: (as: SignedIn, on?: Page) => Promise<Page>;
 }
 
 interface Shared {
@@ -32,8 +32,8 @@ export const test = base.extend<Fixtures, Shared>({
     },
     { scope: 'worker' },
   ],
-  openPhone: async ({ page, practice }, use) => {
-    await use(async ({ username, warehouse = '3', path = '/' }) => {
+  openPhone: async ({ page: own, practice }, use) => {
+    await use(async ({ username, warehouse = '3', path = '/' }, page = own) => {
       const storage = { ...(await signedInStorage(practice.business, username)), [CLES.entrepot]: warehouse };
       await page.addInitScript((items) => {
         // Only a new phone: a reload finds what the application has left there.
@@ -47,7 +47,7 @@ export const test = base.extend<Fixtures, Shared>({
 });
 
 /** What the phone keeps after it was paired and its user has signed in. */
-async function signedInStorage(business: Business, username: string): Promise<Record<string, string>> {
+export async function signedInStorage(business: Business, username: string): Promise<Record<string, string>> {
   const machineId = `phone-of-${username}`;
   const headers: Record<string, string> = { 'X-Machine-Id': machineId };
   const post = async (path: string, body: object) =>

@@ -1,0 +1,63 @@
+import { useEffect, useRef, useState } from 'react';
+import { ActionSheetItem } from '../kit/ActionSheetItem';
+import { BottomSheet } from '../kit/BottomSheet';
+import { toucher, vibrer } from '../kit/gestes';
+import { Icone } from '../kit/icones';
+import { type Annuler, plateforme } from '../link/plateforme';
+import type { SlipAction } from './offeredActions';
+
+/** The sheet has slid away by then: what the action opens does not meet it. */
+const ACTION_AFTER_MS = 200;
+
+const FEW = 4;
+
+/** The page's round button, and the sheet of what can be done with the slip. */
+export function SlipActionsFab({ actions, hideWhenEmpty = true }: { actions: SlipAction[]; hideWhenEmpty?: boolean }) {
+  const [open, setOpen] = useState(false);
+  const cancelAction = useRef<Annuler>(undefined);
+  useEffect(() => () => cancelAction.current?.(), []);
+
+  const visible = actions.filter((action) => action.visible);
+  if (visible.length === 0 && hideWhenEmpty) return null;
+  const choose = (action: SlipAction) => {
+    vibrer(20);
+    setOpen(false);
+    cancelAction.current = plateforme.apres(ACTION_AFTER_MS, action.onClick);
+  };
+  return (
+    <>
+      <button
+        type="button"
+        className="fab tap"
+        aria-haspopup="dialog"
+        onClick={(event) => {
+          toucher(event, 15);
+          setOpen(true);
+        }}
+      >
+        <Icone role="actions" taille={22} />
+        <span>Actions</span>
+      </button>
+      <BottomSheet
+        open={open}
+        onClose={() => setOpen(false)}
+        title="Actions disponibles"
+        initialHeightPct={visible.length > FEW ? 70 : 50}
+      >
+        <div>
+          {visible.map((action) => (
+            <ActionSheetItem
+              key={action.id}
+              icon={action.icon}
+              label={action.label}
+              sub={action.description}
+              ton={action.color ?? 'brand'}
+              danger={action.danger}
+              onClick={() => choose(action)}
+            />
+          ))}
+        </div>
+      </BottomSheet>
+    </>
+  );
+}

@@ -1,0 +1,127 @@
+import { expect, type Page } from '@playwright/test';
+import type { Slip } from '../../dev-server/areas/slipBook';
+import type { Business } from '../../dev-server/core';
+import { contradictions } from '../support/books';
+import { test } from './practice';
+
+const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
+const choose = async (page: Page, action: string) => {
+  await tap(page, 'Actions');
+  await tap(page, action);
+};
+const sheet = (page: Page) => page.getByRole('dialog');
+const shown = (page: Page, text: string) => expect(page.getByText(text, { exact: true }).first()).toBeVisible();
+
+const slip = (business: Business, id: string) => business.collection<Slip>('settlement_slips').get(id)!;
+/** The money of a slip in the order in which it was recorded; refunds count below 0. */
+const moneyOf = (business: Business, id: string) =>
+  slip(business, id)
+    .documents.filter(({ treasuryId }) => treasuryId)
+    .map(({ amount = 0, isRefund }) => (isRefund ? -amount : amount));
+
+// Each payment stands once on its slip, in the payments and in its treasury.
+test.afterEach(({ practice: { business } }) => expect(contradictions(business)).toEqual([]));
+
+test('a slip tells what is due and how that came about; a payment settles both parts', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone({ username: 'recouvre' });
+  await tap(page, 'Rechercher');
+  await page.getByRole('textbox').fill('BRD0001');
+  await tap(page, 'Épicerie Voahirana');
+  await shown(page, '125 000 Ar');
+  await shown(page, 'Historique (2)');
+
+  await choose(page, 'Ajouter un paiement');
+  await tap(page, /^Tout encaisser : 83/);
+  await tap(page, /^Tout encaisser : 42/);
+  await tap(page, /^Encaisser 125/);
+  await expect(sheet(page)).toBeHidden();
+  await shown(page, 'Soldé');
+  await shown(page, 'Historique (4)');
+  expect(moneyOf(business, 'S01')).toEqual([100_000, 83_000, 42_000]);
+});
+
+test('a payment whose answer is lost after its first part is resumed with the second', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone({ username: 'recouvre', path: '/bordereaux/S06' });
+  await choose(page, 'Ajouter un paiement');
+  await tap(page, /^Tout encaisser : 92/);
+  await tap(page, /^Tout encaisser : 18/);
+  business.levers.loseNextAnswer({ path: 'settlement-add-payment' });
+  await tap(page, /^Encaisser 110/);
+  await expect(sheet(page)).toContainText('Déjà enregistré au serveur');
+  expect(moneyOf(business, 'S06')).toEqual([92_000]);
+
+  await page.reload();
+  await choose(page, 'Ajouter un paiement');
+  await tap(page, /^Encaisser tout : 18/);
+  await tap(page, /^Reprendre — encaisser 18/);
+  await expect(sheet(page)).toBeHidden();
+  await shown(page, 'Soldé');
+  expect(moneyOf(business, 'S06')).toEqual([92_000, 18_000]);
+});
+
+test('an overpaid slip is refunded', async ({ openPhone, practice: { business } }) => {
+  const page = await openPhone({ username: 'recouvre', path: '/bordereaux/S10' });
+  await shown(page, 'À rembourser');
+  await choose(page, 'Remboursement');
+  await tap(page, /^Rembourser tout/);
+  await tap(page, /^Rembourser 8/);
+  await expect(sheet(page)).toBeHidden();
+  await shown(page, 'Soldé');
+  expect(moneyOf(business, 'S10')).toEqual([48_000, -8_000]);
+});
+
+test('a small remainder is settled as a rounding, without any money', async ({ openPhone, practice: { business } }) => {
+  const page = await openPhone({ username: 'recouvre', path: '/bordereaux/S07' });
+  await choose(page, 'Solder le petit reste');
+  await tap(page, 'Solder 80,40 Ar');
+  await expect(page.getByRole('status')).toContainText('petit reste de 80,40 Ar soldé en perte d’arrondi');
+  await shown(page, 'Arrondi (perte)');
+  expect(moneyOf(business, 'S07')).toEqual([49_919.6]);
+  expect(slip(business, 'S07').totalAmount).toBe(0);
+});
+
+test('a settled slip is archived', async ({ openPhone, practice: { business } }) => {
+  const page = await openPhone({ username: 'admin', path: '/bordereaux/S19' });
+  await choose(page, 'Archiver le bordereau');
+  await tap(page, 'Archiver');
+  await expect.poll(() => new URL(page.url()).hash).toBe('#/bordereaux');
+  expect(slip(business, 'S19')).toMatchObject({
+    status: 'archived',
+    recoveryDateHistory: [{ reason: 'archived-mobile' }],
+  });
+});
+
+test('of two phones on one slip the second waits, then pays what the first one left', async ({
+  openPhone,
+  browser,
+  practice: { business },
+}) => {
+  const [first, second] = [await browser.newPage(), await browser.newPage()];
+  await second.clock.install();
+  await openPhone({ username: 'recouvre', path: '/bordereaux/S18' }, first);
+  await openPhone({ username: 'caisse', path: '/bordereaux/S18' }, second);
+
+  await choose(first, 'Ajouter un paiement');
+  await tap(first, /^Tout encaisser : 80/);
+  await tap(second, 'Actions');
+  await tap(second, 'Ajouter un paiement');
+  await second.clock.runFor(1_000);
+  await expect(sheet(second)).toContainText('Document verrouillé');
+  await tap(first, /^Encaisser 80/);
+  await expect(sheet(first)).toBeHidden();
+
+  await second.clock.runFor(31_000);
+  await expect(sheet(second)).toContainText('Reste : 10 000 Ar');
+  await tap(second, /^Encaisser tout : 10/);
+  await tap(second, /^Encaisser 10/);
+  await expect(sheet(second)).toBeHidden();
+  expect(moneyOf(business, 'S18')).toEqual([80_000, 10_000]);
+  await first.close();
+  await second.close();
+});
