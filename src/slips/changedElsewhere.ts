@@ -1,5 +1,5 @@
 import { lireEcriture } from '../link/ecriture';
-import type { PaymentKind } from './slipPaymentWrite';
+import type { PaymentKind } from './paymentMarker';
 import type { SettlementSlip } from './slipRecord';
 
 const PAYMENT_KINDS: PaymentKind[] = ['paiement', 'remboursement'];
