@@ -38,8 +38,8 @@ const FOCUS_MS = 280;
 const FERMETURE_MS = 120;
 
 export function PickerSheet({ open, ...choix }: PickerSheetProps) {
-  // Search, focus and delayed close belong to one opening, and end with it.
-  return open ? <Choix {...choix} /> : null;
+  // Search, focus and delayed close belong to one opening, and end with it. Another title is another choice.
+  return open ? <Choix key={choix.title} {...choix} /> : null;
 }
 
 function Choix({
