@@ -18,6 +18,8 @@ export interface NoteProps {
   /** One small button at the end of the line, for a short text. */
   bouton?: ReactNode;
   className?: string;
+  /** "alert" reads it out at once. */
+  role?: 'status' | 'alert';
   ref?: Ref<HTMLDivElement>;
 }
 
@@ -30,14 +32,11 @@ export function Note({
   children,
   bouton,
   className = '',
+  role = ton === 'error' ? 'alert' : 'status',
   ref,
 }: NoteProps) {
   return (
-    <div
-      ref={ref}
-      className={`note${ton ? ` note--${ton}` : ''} ${className}`.trimEnd()}
-      role={ton === 'error' ? 'alert' : 'status'}
-    >
+    <div ref={ref} className={`note${ton ? ` note--${ton}` : ''} ${className}`.trimEnd()} role={role}>
       <Icone role={icone} />
       <div className="note__text">
         {titre && <b>{titre}</b>}

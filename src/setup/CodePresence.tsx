@@ -4,6 +4,7 @@ import { EmptyState } from '../kit/EmptyState';
 import { formatHeure } from '../kit/formats';
 import { toucher } from '../kit/gestes';
 import { Icone } from '../kit/icones';
+import { Note } from '../kit/Note';
 import { PageHeader } from '../kit/PageHeader';
 import { diagnosticWifi, refreshNetworkInfo } from '../link/infoReseau';
 import { plateforme } from '../link/plateforme';
@@ -113,12 +114,7 @@ export function CodePresenceVue({ message, telephone, ...props }: VueProps) {
     <main className="page">
       <PageHeader title="Code de présence" showBack />
       <div className="scroll stack presence">
-        {message && (
-          <p className="note note--warning" role="status">
-            <Icone role="info" />
-            <span className="note__text">{message}</span>
-          </p>
-        )}
+        {message && <Note ton="warning" icone="info" texte={message} />}
         <Corps {...props} />
         <p className="foot">Ce téléphone : {masquerIdentifiant(telephone)}</p>
       </div>

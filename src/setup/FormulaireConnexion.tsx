@@ -1,6 +1,7 @@
-import { type FormEvent, type InputHTMLAttributes, type ReactNode, useEffect, useId, useRef, useState } from 'react';
+import { type FormEvent, type InputHTMLAttributes, type ReactNode, useId, useState } from 'react';
 import { onduler, vibrer } from '../kit/gestes';
 import { Icone, type RoleIcone } from '../kit/icones';
+import { Note } from '../kit/Note';
 import { getLogoutReason, msgCompteDesactive } from '../link/session';
 import { connecter } from './connexion';
 import { lireNomsRecents } from './nomsRecents';
@@ -51,12 +52,7 @@ export function FormulaireConnexion({ clavier, erreur, setErreur, onLogin, child
           <p className="action__sub">Connectez-vous à votre compte pour continuer</p>
         </div>
       )}
-      {compteDesactive && (
-        <div className="note note--warning" role="alert">
-          <Icone role="alerte" />
-          <p className="note__text">{msgCompteDesactive}</p>
-        </div>
-      )}
+      {compteDesactive && <Note ton="warning" role="alert" texte={msgCompteDesactive} />}
       {!clavier && <NomsRecents choisi={identifiant} onChoix={choisirNom} />}
       <Champ
         label="Identifiant"
@@ -98,7 +94,7 @@ export function FormulaireConnexion({ clavier, erreur, setErreur, onLogin, child
           <Icone role={visible ? 'masquer' : 'afficher'} />
         </button>
       </Champ>
-      {erreur && <Erreur key={erreur}>{erreur}</Erreur>}
+      {erreur && <Note ref={montrer} key={erreur} ton="error" texte={erreur} />}
       {children}
       <button type="submit" className="button button--main tap" disabled={!permis} onClick={onduler}>
         <Icone role={occupe ? 'attente' : 'connexion'} />
@@ -168,15 +164,4 @@ function Champ({ label, icone, valeur, onSaisie, children, ...attributs }: Champ
   );
 }
 
-function Erreur({ children }: { children: string }) {
-  const cadre = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    cadre.current?.scrollIntoView({ block: 'nearest' });
-  }, []);
-  return (
-    <div ref={cadre} className="note note--error" role="alert">
-      <Icone role="erreur" />
-      <p className="note__text">{children}</p>
-    </div>
-  );
-}
+const montrer = (cadre: HTMLElement | null) => cadre?.scrollIntoView({ block: 'nearest' });

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { onduler, toucher } from '../kit/gestes';
 import { Icone, type RoleIcone } from '../kit/icones';
 import { mettreEnForme } from '../kit/miseEnForme';
+import { Note } from '../kit/Note';
 import { Code } from '../kit/Num';
 import { useDernier } from '../kit/useDernier';
 import { useModalBack } from '../kit/useModalBack';
@@ -69,13 +70,10 @@ export function MobileSetup({ onConfigured }: { onConfigured: () => void }) {
       >
         {premiere && pontLanPresent() && <Onglets route={etat.route} onChoix={parcours.choisirRoute} />}
         {parcours.avisDeRetrait[etape] && (
-          <div className="note note--warning" role="status">
-            <Icone role="alerte" />
-            <span className="note__text">
-              Ce téléphone a été retiré du serveur, ou le PIN a changé : saisissez le nouveau PIN. Vos encaissements
-              hors ligne sont gardés.
-            </span>
-          </div>
+          <Note
+            ton="warning"
+            texte="Ce téléphone a été retiré du serveur, ou le PIN a changé : saisissez le nouveau PIN. Vos encaissements hors ligne sont gardés."
+          />
         )}
         <section className="card setup__carte">
           <header className="setup__titre">

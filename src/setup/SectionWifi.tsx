@@ -1,5 +1,5 @@
 import { useConfirm } from '../kit/ConfirmProvider';
-import { Icone } from '../kit/icones';
+import { Note } from '../kit/Note';
 import { codeErreurWifi, type EtatLiaison, serveurTropAncien, wifiEnDelai } from '../link/etatWifi';
 import { wifiLocalConfigure } from '../link/wifiLocal';
 import { BoutonServeur, ChampAdresse, ChampPin, CodeControle } from './ChampsServeur';
@@ -86,13 +86,12 @@ function Comparaison({
   const avecPin = pinNecessaire(candidat);
   return (
     <div className="stack">
-      <div className="note note--info">
-        <Icone role="protege" />
-        <span className="note__text">
-          <b>Code de contrôle</b>
-          Vérifiez que ce code est le même que celui affiché sur le poste serveur, à côté du PIN.
-        </span>
-      </div>
+      <Note
+        ton="info"
+        icone="protege"
+        titre="Code de contrôle"
+        texte="Vérifiez que ce code est le même que celui affiché sur le poste serveur, à côté du PIN."
+      />
       <CodeControle {...candidat} />
       {avecPin && (
         <ChampPin

@@ -6,6 +6,7 @@ import { toucher } from '../kit/gestes';
 import { Icone } from '../kit/icones';
 import { ListSkeleton } from '../kit/ListSkeleton';
 import { useReloadOnReconnect } from '../kit/liaison';
+import { Note } from '../kit/Note';
 import { Num } from '../kit/Num';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
@@ -57,15 +58,16 @@ export function TableauDeBord() {
       />
       <PullToRefresh onRefresh={chargerTableau} className={enPanne ? 'scroll--centre' : 'stack'}>
         {lecture && erreur !== null && (
-          <div className="note note--warning" role="alert">
-            <Icone role="alerte" />
-            <p className="note__text">
-              Mise à jour impossible ({erreur}) — données de {formatHeure(lecture.lueLe)}.
-            </p>
-            <button type="button" className="small-button small-button--plain" onClick={chargerTableau}>
-              Réessayer
-            </button>
-          </div>
+          <Note
+            ton="warning"
+            role="alert"
+            texte={`Mise à jour impossible (${erreur}) — données de ${formatHeure(lecture.lueLe)}.`}
+            bouton={
+              <button type="button" className="small-button small-button--plain" onClick={chargerTableau}>
+                Réessayer
+              </button>
+            }
+          />
         )}
         {!lecture && enCours && <ListSkeleton rows={5} />}
         {enPanne && <ErreurTableauDeBord message={erreur} onReessayer={chargerTableau} />}

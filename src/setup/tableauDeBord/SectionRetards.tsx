@@ -1,4 +1,4 @@
-import { Icone } from '../../kit/icones';
+import { BoutonNote, Note } from '../../kit/Note';
 import { Nom, Num } from '../../kit/Num';
 import { Echeance, Jours, LigneMontant, ListeCourte, Puce, SectionTableau } from './blocs';
 import type { EtatRetards } from './chargement';
@@ -53,13 +53,12 @@ export function FacturesEnRetard({ retards, onReessayer }: { retards: EtatRetard
     case 'erreur':
       return (
         <SectionTableau titre={titre} icone="horloge">
-          <div className="note note--error tableau__echec" role="alert">
-            <Icone role="erreur" />
-            <p className="note__text">Les factures en retard n’ont pas pu être lues : {retards.message}.</p>
-            <button type="button" className="small-button" onClick={onReessayer}>
-              Réessayer
-            </button>
-          </div>
+          <Note
+            ton="error"
+            className="tableau__echec"
+            texte={`Les factures en retard n’ont pas pu être lues : ${retards.message}.`}
+            bouton={<BoutonNote action={onReessayer}>Réessayer</BoutonNote>}
+          />
         </SectionTableau>
       );
     case 'ok': {
