@@ -8,11 +8,13 @@ import { demarrerLien } from './link/demarrage';
 import { brancherCatalogues } from './link/langue';
 import { App } from './shell/App';
 import { demarrer } from './shell/demarrage';
+import { demarrerBordereaux } from './slips/slipsStore';
 import { chargerCatalogue } from './translation/catalogue';
 
 // The running phone, built in this order. Nothing else starts by being imported.
 brancherCatalogues(chargerCatalogue);
 demarrerLien();
+demarrerBordereaux();
 ecouterHistorique();
 ecouterErreursImpression();
 void demarrer({

@@ -1,10 +1,179 @@
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useSearchParams } from 'react-router';
+import { useAller } from '../kit/aller';
 import { EmptyState } from '../kit/EmptyState';
+import { useWarehouse } from '../kit/entrepots';
+import { messageErreurAvecConseil, nettoyerMessage } from '../kit/erreurLecture';
+import { formatAriary, formatHeure } from '../kit/formats';
+import { Icone } from '../kit/icones';
+import { ListSkeleton } from '../kit/ListSkeleton';
+import { cheminDe } from '../kit/lectures';
+import { useReloadOnReconnect } from '../kit/liaison';
+import { Num } from '../kit/Num';
+import { PageHeader } from '../kit/PageHeader';
+import { PullToRefresh } from '../kit/PullToRefresh';
+import { WarehouseBar } from '../kit/WarehouseBar';
+import {
+  DEFAULT_LIST_VIEW,
+  type ListViewState,
+  ROWS_PER_PAGE,
+  readListViewState,
+  saveListViewState,
+  useScrollRestore,
+} from './listViewState';
+import { AmountTabs, StatusFilters } from './SlipFilters';
+import { SlipRows } from './SlipRows';
+import { useFilteredSlips } from './useFilteredSlips';
+import { useSearchInUse } from './useSearchInUse';
+import './BordereauxPage.css';
 
-/** The slips of the active warehouse. */
+/** The slips of the active warehouse. `?recherche=…` opens the list with this search, as if it had been left so. */
 export function BordereauxPage() {
+  const recherche = useSearchParams()[0].get('recherche');
+  const aller = useAller();
+  useEffect(() => {
+    if (recherche === null) return;
+    saveListViewState({ state: { ...DEFAULT_LIST_VIEW, search: recherche }, scrollY: 0 });
+    aller('/bordereaux', { replace: true });
+  }, [recherche, aller]);
+  return recherche === null && <SlipList />;
+}
+
+function SlipList() {
+  const [opening] = useState(readListViewState);
+  const [view, setView] = useState(opening.state);
+  const { warehouseId, currentWarehouseName, changeWarehouse } = useWarehouse();
+  const slips = useFilteredSlips({ ...view, byWarehouseId: warehouseId });
+  const { filtered, ready, error, refresh } = slips;
+
+  const [refreshing, setRefreshing] = useState(false);
+  const reload = async () => {
+    setRefreshing(true);
+    await refresh();
+    setRefreshing(false);
+  };
+  useReloadOnReconnect(error !== null && !refreshing, reload);
+
+  const list = useRef<HTMLDivElement>(null);
+  const scrollToTop = useScrollRestore(list, { opening, state: view, ready: filtered.length > 0 });
+  const filter = (changes: Partial<ListViewState>) => {
+    setView({ ...view, ...changes, visibleCount: ROWS_PER_PAGE });
+    scrollToTop();
+  };
+
+  const search = useSearchInUse();
+  const aller = useAller();
+  const open = useCallback((id: string) => aller(cheminDe('bordereaux', id)), [aller]);
+
+  const content = ready ? (filtered.length > 0 ? 'rows' : 'none') : slips.loading || refreshing ? 'waiting' : 'failed';
   return (
-    <main className="page">
-      <EmptyState icon="horloge" title="Bientôt disponible" />
+    <main className="page" onFocus={search.onFocus} onBlur={search.onBlur}>
+      <PageHeader
+        title="Bordereaux"
+        subtitle={
+          <>
+            {content === 'waiting' && 'Chargement…'}
+            {content === 'failed' && 'Non chargés'}
+            {ready && (
+              <Num>
+                {filtered.length} · {formatAriary(filtered.reduce((sum, { totalAmount = 0 }) => sum + totalAmount, 0))}
+              </Num>
+            )}
+          </>
+        }
+        search={{
+          value: view.search,
+          onChange: (text) => filter({ search: text }),
+          placeholder: 'N° bordereau, client…',
+        }}
+      />
+      <WarehouseBar name={currentWarehouseName} onChange={changeWarehouse} />
+      {!search.inUse && (
+        <>
+          <StatusFilters
+            value={view.statusFilter}
+            counts={ready ? slips.countByStatus : undefined}
+            onChange={(statusFilter) => filter({ statusFilter, amountFilter: 'all' })}
+          />
+          <AmountTabs
+            value={view.amountFilter}
+            badges={slips.countByAmount}
+            onChange={(amountFilter) => filter({ amountFilter })}
+          />
+        </>
+      )}
+      <PullToRefresh onRefresh={refresh} scrollRef={list} className={classOf(content, opening.scrollY > 0)}>
+        {ready && <RefreshState {...slips} onRetry={reload} />}
+        {content === 'rows' && (
+          <SlipRows
+            slips={filtered}
+            visibleCount={view.visibleCount}
+            onOpen={open}
+            onMore={() =>
+              setView({ ...view, visibleCount: Math.min(view.visibleCount + ROWS_PER_PAGE, filtered.length) })
+            }
+          />
+        )}
+        {content === 'none' && <NoSlip view={view} warehouse={currentWarehouseName} />}
+        {content === 'waiting' && <ListSkeleton rows={8} />}
+        {content === 'failed' && (
+          <EmptyState
+            variant="error"
+            title="Bordereaux non chargés"
+            message={messageErreurAvecConseil(error, 'Vérifiez la connexion.')}
+            action={{ label: 'Réessayer', onClick: reload }}
+          />
+        )}
+      </PullToRefresh>
     </main>
   );
+}
+
+function classOf(content: string, scrolled: boolean): string {
+  if (content !== 'rows') return 'bordereaux--message';
+  // Rows that the engine skips have no height yet: a place among them is found only when all are laid out.
+  return scrolled ? 'list bordereaux--entiers' : 'list';
+}
+
+interface RefreshStateProps {
+  lastReadAt: number | null;
+  error: string | null;
+  perimee: boolean;
+  onRetry: () => void;
+}
+
+/** Says when the slips shown are older than they should be. */
+function RefreshState({ lastReadAt, error, perimee, onRetry }: RefreshStateProps) {
+  if (error !== null) {
+    return (
+      <div className="note note--warning" role="alert">
+        <Icone role="alerte" />
+        <p className="note__text">
+          Mise à jour impossible ({nettoyerMessage(error)}) — données de{' '}
+          {formatHeure(new Date(lastReadAt ?? 0).toISOString())}
+        </p>
+        <button type="button" className="small-button small-button--plain" onClick={onRetry}>
+          Réessayer
+        </button>
+      </div>
+    );
+  }
+  return (
+    perimee && (
+      <p className="bordereaux__etat" role="status">
+        <Icone role="attente" taille={16} />
+        Mise à jour…
+      </p>
+    )
+  );
+}
+
+function NoSlip({ view: { search, statusFilter }, warehouse }: { view: ListViewState; warehouse: string }) {
+  if (search.trim()) return <EmptyState icon="rechercher" title="Aucun résultat" message="Essayez un autre terme" />;
+  const messages = {
+    validated: `Aucun bordereau en cours pour ${warehouse}.`,
+    archived: `Aucun bordereau archivé pour ${warehouse}.`,
+    litige: 'Aucun bordereau en litige.',
+  };
+  return <EmptyState icon="bordereaux" title="Aucun bordereau" message={messages[statusFilter]} />;
 }

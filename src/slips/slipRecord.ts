@@ -229,11 +229,12 @@ const listOrNone = <T>(value: readonly T[] | null | undefined): readonly T[] | n
 
 /** Like `map`, but gives the very same list when no element changed. */
 function mapChanged<T>(list: readonly T[], change: (element: T) => T): readonly T[] {
-  let changed = false;
-  const result = list.map((element) => {
+  let result: T[] | undefined;
+  list.forEach((element, index) => {
     const next = change(element);
-    changed ||= next !== element;
-    return next;
+    if (next === element) return;
+    result ??= [...list];
+    result[index] = next;
   });
-  return changed ? result : list;
+  return result ?? list;
 }

@@ -1,0 +1,113 @@
+import type { MouseEvent } from 'react';
+import type { Ton } from '../kit/couleurs';
+import { onduler, vibrer } from '../kit/gestes';
+import { Icone, type RoleIcone } from '../kit/icones';
+import type { StatusFilter } from './slipList';
+import type { AmountFilter } from './slipRecord';
+
+const STATUS_FILTERS: readonly { filter: StatusFilter; label: string; icon: RoleIcone; color: Ton }[] = [
+  { filter: 'validated', label: 'En cours', icon: 'horloge', color: 'brand' },
+  { filter: 'archived', label: 'Archivés', icon: 'archiver', color: 'success' },
+  { filter: 'litige', label: 'Litiges', icon: 'alerte', color: 'warning' },
+];
+
+const AMOUNT_FILTERS: readonly { filter: AmountFilter; label: string }[] = [
+  { filter: 'all', label: 'Tous' },
+  { filter: 'nu', label: 'NU' },
+  { filter: 'emb', label: 'Emballage' },
+];
+
+interface StatusFiltersProps {
+  value: StatusFilter;
+  /** Missing until the slips are read. */
+  counts?: Record<StatusFilter, number>;
+  onChange: (filter: StatusFilter) => void;
+}
+
+export function StatusFilters({ value, counts, onChange }: StatusFiltersProps) {
+  return (
+    <div className="filters">
+      {STATUS_FILTERS.map(({ filter, ...look }) => (
+        <SlipStatusFilterChip
+          key={filter}
+          {...look}
+          count={counts?.[filter]}
+          active={filter === value}
+          onClick={() => onChange(filter)}
+        />
+      ))}
+    </div>
+  );
+}
+
+interface AmountTabsProps {
+  value: AmountFilter;
+  badges: Partial<Record<AmountFilter, number>>;
+  onChange: (filter: AmountFilter) => void;
+}
+
+export function AmountTabs({ value, badges, onChange }: AmountTabsProps) {
+  return (
+    <div className="tabs" role="tablist">
+      {AMOUNT_FILTERS.map(({ filter, label }) => (
+        <AmountTab
+          key={filter}
+          label={label}
+          badge={badges[filter]}
+          active={filter === value}
+          onClick={() => onChange(filter)}
+        />
+      ))}
+    </div>
+  );
+}
+
+interface ControlProps {
+  active: boolean;
+  label: string;
+  onClick: () => void;
+}
+
+interface SlipStatusFilterChipProps extends ControlProps {
+  icon: RoleIcone;
+  count?: number;
+  color: Ton;
+}
+
+function SlipStatusFilterChip({ active, label, icon, count, color, onClick }: SlipStatusFilterChipProps) {
+  return (
+    <button
+      type="button"
+      className={`filter filter--${color} tap${active ? ' is-active' : ''}`}
+      aria-pressed={active}
+      onClick={(event) => choose(event, active, onClick)}
+    >
+      <Icone role={icon} taille={16} />
+      <span>{label}</span>
+      <span className="filter__count">{count ?? '—'}</span>
+    </button>
+  );
+}
+
+function AmountTab({ active, label, badge = 0, onClick }: ControlProps & { badge?: number }) {
+  return (
+    <button
+      type="button"
+      role="tab"
+      className={`tab tap${active ? ' is-active' : ''}`}
+      aria-selected={active}
+      onClick={(event) => choose(event, active, onClick)}
+    >
+      {label}
+      {badge > 0 && <span className="badge">{badge}</span>}
+    </button>
+  );
+}
+
+/** The filter in force answers a tap, and stays. */
+function choose(event: MouseEvent, active: boolean, onClick: () => void): void {
+  onduler(event);
+  if (active) return;
+  vibrer(8);
+  onClick();
+}

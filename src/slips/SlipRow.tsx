@@ -1,0 +1,60 @@
+import { memo } from 'react';
+import { BANDES_CLIENT } from '../kit/couleurs';
+import { formatAriary, formatDateHeure } from '../kit/formats';
+import { ListCard } from '../kit/ListCard';
+import { Nom } from '../kit/Num';
+import { type SettlementSlip, slipStatusChip } from './slipRecord';
+
+interface SlipRowProps {
+  slip: SettlementSlip;
+  idx: number;
+  isFirstOfClient: boolean;
+  /** Slips of this customer in the whole list. */
+  groupCount: number;
+  onOpen: (id: string) => void;
+}
+
+/** Rows of the first screen enter one after another. Those that are scrolled to are there at once. */
+const ENTERING_ROWS = 20;
+const ENTER_AFTER_MS = 25;
+
+/** One slip of the list. */
+export const SlipRow = memo(function SlipRow({ slip, idx, isFirstOfClient, groupCount, onOpen }: SlipRowProps) {
+  const { id, number, date, clientName, status, nuBalance = 0, embBalance = 0, totalAmount = 0 } = slip;
+  const owes = status === 'validated' && (nuBalance > 0 || embBalance > 0);
+  const { label, tone } = slipStatusChip(status);
+  return (
+    <ListCard
+      title={
+        <>
+          {clientName ? <Nom>{clientName}</Nom> : 'Sans client'}
+          {isFirstOfClient && groupCount > 1 && (
+            <>
+              {'  '}
+              <span className="num is-muted">×{groupCount}</span>
+            </>
+          )}
+        </>
+      }
+      titleRight={<span className={tone ? `chip chip--${tone}` : 'chip'}>{label}</span>}
+      breakdown={[
+        { label: 'NU', value: formatAriary(nuBalance), muted: !owes || nuBalance === 0 },
+        { label: 'Emb', value: formatAriary(embBalance), muted: !owes || embBalance === 0 },
+        { label: 'Somme', value: formatAriary(totalAmount), emphasis: true },
+      ]}
+      reference={number || id}
+      dateTime={formatDateHeure(date)}
+      statusColor={clientPaletteColour(clientName || 'Sans client')}
+      animationDelay={idx < ENTERING_ROWS ? idx * ENTER_AFTER_MS : undefined}
+      nouveauGroupe={isFirstOfClient && idx > 0}
+      onClick={() => onOpen(id)}
+    />
+  );
+});
+
+/** The same name has the same stripe on every phone. */
+export function clientPaletteColour(name: string): string {
+  let hash = 0;
+  for (const character of name.trim().toLowerCase().split('')) hash = (hash * 31 + character.charCodeAt(0)) | 0;
+  return BANDES_CLIENT[Math.abs(hash) % BANDES_CLIENT.length]!;
+}

@@ -1,0 +1,56 @@
+import { useEffect, useRef } from 'react';
+import { useDernier } from '../kit/useDernier';
+import { SlipRow } from './SlipRow';
+import { countOfClient, isFirstOfClient } from './slipList';
+import type { SettlementSlip } from './slipRecord';
+
+interface SlipRowsProps {
+  slips: readonly SettlementSlip[];
+  /** How many of them are drawn. */
+  visibleCount: number;
+  onOpen: (id: string) => void;
+  /** The end of the drawn rows is near. */
+  onMore: () => void;
+}
+
+/** The rows of the slip list, which belong to its scrolling container. */
+export function SlipRows({ slips, visibleCount, onOpen, onMore }: SlipRowsProps) {
+  const rows = slips.slice(0, visibleCount);
+  return (
+    <>
+      {rows.map((slip, idx) => {
+        const isFirst = isFirstOfClient(slips, idx);
+        return (
+          <SlipRow
+            key={slip.id}
+            slip={slip}
+            idx={idx}
+            isFirstOfClient={isFirst}
+            groupCount={isFirst ? countOfClient(slips, idx) : 0}
+            onOpen={onOpen}
+          />
+        );
+      })}
+      {rows.length < slips.length && <MoreRows key={rows.length} onNear={onMore} />}
+    </>
+  );
+}
+
+/** Calls once, when it comes near the visible part of the list. */
+function MoreRows({ onNear }: { onNear: () => void }) {
+  const marker = useRef<HTMLParagraphElement>(null);
+  const near = useDernier(onNear);
+  useEffect(() => {
+    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && near.current(), {
+      root: marker.current!.parentElement,
+      rootMargin: '200px',
+    });
+    observer.observe(marker.current!);
+    return () => observer.disconnect();
+  }, [near]);
+  return (
+    <p ref={marker} className="bordereaux__suite">
+      Chargement…
+    </p>
+  );
+}

@@ -1,0 +1,91 @@
+import { normaliserRecherche } from '../kit/recherche';
+import { bordereauDansEntrepot } from './clientMatching';
+import { type AmountFilter, estEnLitige, matchesAmountFilter, type SettlementSlip } from './slipRecord';
+import type { Client } from './slipsCustomer';
+
+/** The order of the slip list, and what its filters and its search leave of it. */
+
+type Slips = readonly SettlementSlip[];
+
+let collator: Intl.Collator | undefined;
+
+/** The phone's order of names. Its first use costs a slow phone a tenth of a second: call it while an answer is awaited. */
+export function nameOrder(): Intl.Collator {
+  collator ??= new Intl.Collator();
+  return collator;
+}
+
+/** By customer, newest first. A date that cannot be read leaves the order as it is. */
+export function sortSlips(slips: Slips): Slips {
+  // Comparing names is slow: each is compared once, however many slips it has.
+  const names = [...new Set(slips.map(nameOf))].sort(nameOrder().compare);
+  const ranks = new Map(names.map((name, rank) => [name, rank]));
+  return slips
+    .map((slip) => ({ slip, rank: ranks.get(nameOf(slip))!, time: Date.parse(String(slip.date)) }))
+    .sort((a, b) => a.rank - b.rank || b.time - a.time || 0)
+    .map(({ slip }) => slip);
+}
+
+const nameOf = ({ clientName }: SettlementSlip): string => clientName || '';
+
+/** Disputes of every kind count as "litige". */
+export type StatusFilter = 'validated' | 'archived' | 'litige';
+
+/** The slips seen in a warehouse, or all without one, under the filter that shows them. */
+export function slipsByStatus(
+  slips: Slips,
+  clients: readonly Client[],
+  warehouseId: string | null,
+): Record<StatusFilter, Slips> {
+  const byStatus: Record<StatusFilter, SettlementSlip[]> = { validated: [], archived: [], litige: [] };
+  for (const slip of slips) {
+    const filter = estEnLitige(slip) ? 'litige' : slip.status;
+    if (filter !== 'litige' && filter !== 'validated' && filter !== 'archived') continue;
+    if (!warehouseId || bordereauDansEntrepot(slip, clients, warehouseId)) byStatus[filter].push(slip);
+  }
+  return byStatus;
+}
+
+/** How many slips the two amount filters show. */
+export function countByAmount(slips: Slips): { nu: number; emb: number } {
+  const counts = { nu: 0, emb: 0 };
+  for (const slip of slips) {
+    if (matchesAmountFilter(slip, 'nu')) counts.nu++;
+    else if (matchesAmountFilter(slip, 'emb')) counts.emb++;
+  }
+  return counts;
+}
+
+export function findSlips(slips: Slips, amountFilter: AmountFilter, search: string): Slips {
+  const query = normaliserRecherche(search.trim());
+  if (amountFilter === 'all' && query === '') return slips;
+  return slips.filter((slip) => matchesAmountFilter(slip, amountFilter) && slipMatchesSearch(slip, query));
+}
+
+/** Stands between number and name, so that nothing is found across the two. */
+const SEPARATOR = '\u0001';
+const searchKeys = new WeakMap<SettlementSlip, string>();
+
+/** Whether the slip's number or customer holds the query, which is already normalised. */
+export function slipMatchesSearch(slip: SettlementSlip, query: string): boolean {
+  if (query === '') return true;
+  let key = searchKeys.get(slip);
+  if (key === undefined) {
+    key = normaliserRecherche(`${slip.number ?? ''}${SEPARATOR}${slip.clientName ?? ''}`);
+    searchKeys.set(slip, key);
+  }
+  return !query.includes(SEPARATOR) && key.includes(query);
+}
+
+/** Names that differ in their capitals only are one customer. */
+const clientKey = (slip: SettlementSlip | undefined): string | undefined => slip && nameOf(slip).toLowerCase();
+
+export const isFirstOfClient = (slips: Slips, idx: number): boolean =>
+  clientKey(slips[idx]) !== clientKey(slips[idx - 1]);
+
+/** How many slips the customer of this first one has: the order keeps them together. */
+export function countOfClient(slips: Slips, first: number): number {
+  let next = first + 1;
+  while (next < slips.length && !isFirstOfClient(slips, next)) next++;
+  return next - first;
+}

@@ -1,0 +1,295 @@
+import { useSyncExternalStore } from 'react';
+import { cheminDe } from '../kit/lectures';
+import { apiRequest } from '../link/apiRequest';
+import { avecRelance } from '../link/avecRelance';
+import { type Annuler, age, plateforme } from '../link/plateforme';
+import { can } from '../shell/droits';
+import { clientOfSlip } from './clientMatching';
+import { saveClientsDirectory } from './clientsDirectory';
+import { soldesBordereau } from './slipBalances';
+import { nameOrder, sortSlips } from './slipList';
+import { normaliserBordereaux, SEUIL_PETIT_SOLDE, type SettlementSlip } from './slipRecord';
+import type { Client } from './slipsCustomer';
+import { loadSplitRuleSince } from './splitRuleSetting';
+
+/**
+ * The user's slips and customers: read once for all pages, and kept fresh while a slip list is on screen.
+ *
+ * Whoever changes slips at the server computer reports it with `marquerBordereauxPerimes`. These reports are counted: a
+ * read covers the writes reported before it began, and the list is stale while there are newer ones.
+ */
+export interface SlipsStore {
+  /** Of every status, each with its balances, in the order of `sortSlips`. */
+  all: readonly SettlementSlip[];
+  clients: readonly Client[];
+  /** Time of the last successful read, in ms; null before the first. */
+  luA: number | null;
+  /** Why the last read failed. What was read before it stays. */
+  erreur: string | null;
+  enCours: boolean;
+  /** A write was reported that the slips do not show yet. */
+  perimee: boolean;
+}
+
+const EMPTY: SlipsStore = { all: [], clients: [], luA: null, erreur: null, enCours: false, perimee: false };
+
+/** What is known of one sign-in. A read that outlives it finds another session in its place, and drops its answers. */
+interface Session {
+  /** Writes reported so far; how many of them the latest read started, and the latest that succeeded, cover. */
+  writes: number;
+  startedCover: number;
+  readCover: number;
+  /** Reads that failed since the last success. */
+  failures: number;
+  lastAttempt: number;
+  /** The slip list as it came: an unchanged one is the very same object again. */
+  slipsAnswer?: unknown;
+  clientsReadAt?: number;
+  archivingStarted?: boolean;
+  running?: Promise<void>;
+  /** Starts when the running read ends. */
+  followUp?: Promise<void>;
+}
+
+const newSession = (): Session => ({ writes: 0, startedCover: 0, readCover: 0, failures: 0, lastAttempt: 0 });
+
+let state = EMPTY;
+let session = newSession();
+
+// --- For pages ---
+
+/** The store, kept fresh for as long as the component is shown. */
+export function useSlips(): SlipsStore & { refresh: () => Promise<void> } {
+  return { ...useSyncExternalStore(watchSlips, slipsState), refresh: rafraichirBordereaux };
+}
+
+/** The store as it is, for pages that only look something up in it. */
+export const useSlipsStore = (): SlipsStore => useSyncExternalStore(subscribe, slipsState);
+
+/** Reads the list anew. The promise ends with the read, and never fails. */
+export function rafraichirBordereaux(): Promise<void> {
+  const current = session;
+  if (!current.running) return startRead();
+  current.followUp ??= current.running.then(() => {
+    current.followUp = undefined;
+    if (session === current) return current.running ?? startRead();
+  });
+  return current.followUp;
+}
+
+/** Reports that slips were changed at the server computer. `relire: false` leaves the read for later. */
+export function marquerBordereauxPerimes({ relire = true }: { relire?: boolean } = {}): void {
+  session.writes++;
+  if (state.luA !== null && !state.perimee) publish({ perimee: true });
+  if (relire) relireBordereauxSiPerimes();
+}
+
+/** Reads the list anew when a write was reported since the latest read began. The first read is left to the list page. */
+export function relireBordereauxSiPerimes(): void {
+  const wasRead = state.luA !== null || session.running;
+  if (wasRead && plateforme.visible() && session.writes > session.startedCover) void rafraichirBordereaux();
+}
+
+/** Follows the session and the phone's screen until the result is called. */
+export function demarrerBordereaux(): Annuler {
+  const stops = [
+    plateforme.ecouter('zuvi.session.cleared', resetSlipsStore),
+    plateforme.ecouter('zuvi-resume', surRetourPremierPlan),
+    plateforme.surVisibilite(surRetourPremierPlan),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+function resetSlipsStore(): void {
+  session = newSession();
+  publish(EMPTY);
+}
+
+// --- Subscriptions and polling ---
+
+const TICK_MS = 5_000;
+const FRESH_MS = 30_000;
+const JUST_READ_MS = 2_000;
+
+const listeners = new Set<() => void>();
+let pollingPages = 0;
+let stopPolling: Annuler = () => {};
+
+export const slipsState = (): SlipsStore => state;
+
+function subscribe(listener: () => void): Annuler {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/** Keeps the store fresh until the result is called. */
+export function watchSlips(listener: () => void): Annuler {
+  const unsubscribe = subscribe(listener);
+  if (pollingPages++ === 0) stopPolling = plateforme.chaque(TICK_MS, pollSlips);
+  pollSlips();
+  return () => {
+    unsubscribe();
+    if (--pollingPages === 0) stopPolling();
+  };
+}
+
+function publish(changes: Partial<SlipsStore>): void {
+  state = { ...state, ...changes };
+  for (const listener of [...listeners]) listener();
+}
+
+function pollSlips(): void {
+  if (estDue()) startReadIfFree();
+}
+
+/** Time for the next read: failures space the reads out, two or more of them fourfold. */
+function estDue(): boolean {
+  const { failures, lastAttempt } = session;
+  const { luA, perimee } = state;
+  const delay = (luA === null || perimee ? TICK_MS : FRESH_MS) * [1, 2, 4][Math.min(failures, 2)]!;
+  const since = failures > 0 ? lastAttempt : perimee ? 0 : (luA ?? 0);
+  return age(since) >= delay;
+}
+
+function surRetourPremierPlan(): void {
+  const { luA, perimee } = state;
+  const fresh = luA !== null && !perimee && age(luA) < JUST_READ_MS;
+  if (pollingPages > 0 && !fresh) startReadIfFree();
+}
+
+function startReadIfFree(): void {
+  if (plateforme.visible() && !session.running) void startRead();
+}
+
+// --- One read ---
+
+const CLIENTS_FRESH_MS = 120_000;
+/** Writing thousands of customers takes a slow phone a quarter of a second: the list is painted first. */
+const SAVE_CLIENTS_AFTER_MS = 1_000;
+
+function startRead(): Promise<void> {
+  const current = session;
+  current.running = loadSlips(current).finally(() => {
+    current.running = undefined;
+  });
+  return current.running;
+}
+
+async function loadSlips(current: Session): Promise<void> {
+  const { writes } = current;
+  current.startedCover = writes;
+  publish({ enCours: true });
+  // The pages of single slips need it, even when this list does not.
+  void loadSplitRuleSince();
+  const [slips, clients] = await Promise.allSettled([readSlips(current), readClients(current)]);
+  if (session !== current) return;
+
+  const now = plateforme.maintenant();
+  const changes: Partial<SlipsStore> = { enCours: false, erreur: null };
+  if (slips.status === 'fulfilled') {
+    changes.all = slips.value;
+    current.readCover = writes;
+  } else {
+    changes.erreur = messageErreurChargement(slips.reason);
+  }
+  if (clients.status === 'fulfilled') {
+    changes.clients = clients.value;
+    if (clients.value !== state.clients)
+      plateforme.apres(SAVE_CLIENTS_AFTER_MS, () => saveClientsDirectory(clients.value));
+  } else if (current.clientsReadAt === undefined) {
+    changes.erreur ??= `Clients illisibles : impossible de trier les bordereaux par entrepôt (${messageErreurChargement(clients.reason)})`;
+  }
+  if (changes.erreur === null) changes.luA = now;
+  current.failures = changes.erreur === null ? 0 : current.failures + 1;
+  current.lastAttempt = now;
+  const wasRead = (changes.luA ?? state.luA) !== null;
+  publish({ ...changes, perimee: wasRead && current.writes > current.readCover });
+
+  if (!current.archivingStarted && state.all.length > 0 && can('settlements:archive')) {
+    current.archivingStarted = true;
+    void archiverBordereauxSoldes(current);
+  }
+}
+
+async function readSlips(current: Session): Promise<readonly SettlementSlip[]> {
+  const request = apiRequest('/settlementSlips/list');
+  plateforme.apres(0, nameOrder);
+  const answer = await request;
+  if (!Array.isArray(answer)) throw new Error('Réponse du serveur inattendue (liste des bordereaux)');
+  if (answer === current.slipsAnswer) return state.all;
+
+  const slips = normaliserBordereaux(answer);
+  current.slipsAnswer = answer;
+  if (slips.every(hasBalances)) return sortSlips(slips);
+
+  const rule = await loadSplitRuleSince();
+  // Balances worked out without the setting are provisional: the next read works them out again.
+  if (!rule.ok) current.slipsAnswer = undefined;
+  const since = rule.ok ? rule.value : null;
+  return sortSlips(slips.map((slip) => (hasBalances(slip) ? slip : withBalances(slip, since))));
+}
+
+const hasBalances = ({ nuBalance, embBalance }: SettlementSlip): boolean =>
+  typeof nuBalance === 'number' && typeof embBalance === 'number';
+
+function withBalances(slip: SettlementSlip, since: number | null): SettlementSlip {
+  const { nu, emb } = soldesBordereau(slip, since);
+  return { ...slip, nuBalance: nu, embBalance: emb };
+}
+
+async function readClients(current: Session): Promise<readonly Client[]> {
+  const { clientsReadAt } = current;
+  if (state.clients.length > 0 && clientsReadAt !== undefined && age(clientsReadAt) < CLIENTS_FRESH_MS) {
+    return state.clients;
+  }
+  const clients = await lireClientsAvecRelance();
+  current.clientsReadAt = plateforme.maintenant();
+  // The first search makes their index: the slips are mostly still on their way.
+  clientOfSlip({}, clients);
+  return clients;
+}
+
+/** Every customer of the business. */
+export const lireClientsAvecRelance = (): Promise<readonly Client[]> =>
+  avecRelance(
+    async () => {
+      const clients = await apiRequest('/clients');
+      if (!Array.isArray(clients)) throw new Error('Réponse du serveur inattendue (clients)');
+      return clients;
+    },
+    { relanceApresMs: 8_000, essaisSupplementaires: 1, relancerSurErreur: estErreurReseauOuServeur },
+  );
+
+/** A failure that another try may not meet again. One without a status met no answer. */
+export function estErreurReseauOuServeur(erreur: unknown): boolean {
+  const status = (erreur as { status?: unknown } | null | undefined)?.status;
+  return typeof status !== 'number' || status === 0 || status >= 500;
+}
+
+export const messageErreurChargement = (erreur: unknown): string =>
+  String((erreur as { message?: unknown } | null | undefined)?.message ?? erreur ?? '').trim() ||
+  'Erreur de chargement';
+
+// --- Settled slips ---
+
+export const bordereauxAArchiver = (slips: readonly SettlementSlip[]): SettlementSlip[] =>
+  slips.filter(
+    ({ status, totalAmount }) =>
+      status === 'validated' && typeof totalAmount === 'number' && Math.abs(totalAmount) < SEUIL_PETIT_SOLDE,
+  );
+
+/** Once in each session. A slip that cannot be archived now waits for the next one. */
+async function archiverBordereauxSoldes(current: Session): Promise<void> {
+  const settled = bordereauxAArchiver(state.all);
+  if (settled.length === 0) return;
+  const now = new Date(plateforme.maintenant()).toISOString();
+  const body = { status: 'archived', archivedAt: now, updatedAt: now };
+  for (const { id } of settled) {
+    // What is left must not be sent in the name of the next user.
+    if (session !== current) return;
+    await apiRequest(cheminDe('settlement_slips', id), { method: 'PATCH', body }).catch(() => {});
+  }
+  if (session === current) await rafraichirBordereaux();
+}

@@ -1,0 +1,33 @@
+import { useMemo } from 'react';
+import type { ListViewState } from './listViewState';
+import { countByAmount, findSlips, slipsByStatus } from './slipList';
+import { useSlips } from './slipsStore';
+
+/** The slips that the list shows, and how many each filter would show. An unchanged list is not worked out again. */
+export function useFilteredSlips({
+  statusFilter,
+  amountFilter,
+  search,
+  byWarehouseId,
+}: Omit<ListViewState, 'visibleCount'> & { byWarehouseId: string | null }) {
+  const { all, clients, luA, erreur, perimee, refresh } = useSlips();
+  const byStatus = useMemo(() => slipsByStatus(all, clients, byWarehouseId), [all, clients, byWarehouseId]);
+  const ofStatus = byStatus[statusFilter];
+  const amounts = useMemo(() => countByAmount(ofStatus), [ofStatus]);
+  const filtered = useMemo(() => findSlips(ofStatus, amountFilter, search), [ofStatus, amountFilter, search]);
+  return {
+    filtered,
+    countByStatus: {
+      validated: byStatus.validated.length,
+      archived: byStatus.archived.length,
+      litige: byStatus.litige.length,
+    },
+    countByAmount: amounts,
+    loading: luA === null && erreur === null,
+    ready: luA !== null,
+    lastReadAt: luA,
+    error: erreur,
+    perimee,
+    refresh,
+  };
+}
