@@ -3,6 +3,7 @@ import { nouvelUuid } from './cles';
 import {
   conclureEcriture,
   ecritureAEnvoyer,
+  estInchangee,
   type FormeEcriture,
   lireEcriture,
   type MarqueEcriture,
@@ -14,24 +15,27 @@ import {
   tenirEcriture,
 } from './ecriture';
 
-/** What a form does with its write marker. Each operation works on the marker as it is stored now. */
+/**
+ * What a form does with its write marker. Each operation works on the marker as it is stored now. A press that waited for
+ * an answer hands in what `envoi` gave it: by then a later entry may have a marker of its own, which is left alone.
+ */
 export interface EcritureHandle {
   cle(): string;
   id(): string;
   date(): string;
   /** The marker; a fresh one when the last was settled. */
-  etat(): MarqueEcriture;
+  etat(envoi?: MarqueEcriture): MarqueEcriture;
   /** Marks the write sent, before its request leaves. */
   envoi(empreinte?: string, ageMax?: number): MarqueEcriture;
   /** Runs the request of a write: `suivre(() => apiRequest(…))`. See `suivreEnvoi`. */
   suivre<T>(envoyer: () => Promise<T>): Promise<T>;
   /** Recorded, and the form tells its user. */
-  reussi(): void;
+  reussi(envoi?: MarqueEcriture): void;
   /** Refused, or never left. */
-  refus(): void;
+  refus(envoi?: MarqueEcriture): void;
   maj(champs: Partial<MarqueEcriture>): MarqueEcriture;
   /** Verified absent: the next send of the same records gets a new key. */
-  nouvelleCle(): string;
+  nouvelleCle(envoi?: MarqueEcriture): string;
 }
 
 /** While `actif`, the form holds the marker of (type, id). One that was never sent goes with the form. */
@@ -44,7 +48,9 @@ export function useEcriture(actif: boolean, type: string, id: string): EcritureH
 
 export function poigneeEcriture(forme: FormeEcriture): EcritureHandle {
   const { type, id } = forme;
-  const etat = () => lireEcriture(type, id) ?? ecritureAEnvoyer(type, id);
+  const depasse = (envoi?: MarqueEcriture) => envoi !== undefined && !estInchangee(type, id, envoi);
+  const etat = (envoi?: MarqueEcriture) =>
+    envoi && depasse(envoi) ? envoi : (lireEcriture(type, id) ?? ecritureAEnvoyer(type, id));
   return {
     cle: () => etat().cle,
     id: () => etat().id,
@@ -52,10 +58,15 @@ export function poigneeEcriture(forme: FormeEcriture): EcritureHandle {
     etat,
     envoi: (empreinte, ageMax) => marquerEnvoyee(type, id, empreinte, ageMax),
     suivre: (envoyer) => suivreEnvoi(type, id, envoyer),
-    reussi: () => conclureEcriture(type, id, forme),
-    refus: () => reinitialiserEcriture(type, id),
+    reussi(envoi) {
+      if (!depasse(envoi)) conclureEcriture(type, id, forme);
+    },
+    refus(envoi) {
+      if (!depasse(envoi)) reinitialiserEcriture(type, id);
+    },
     maj: (champs) => majEcriture(type, id, champs),
-    nouvelleCle() {
+    nouvelleCle(envoi) {
+      if (envoi && depasse(envoi)) return envoi.cle;
       noterExtra(type, id, 'dernierEnvoi', undefined);
       return majEcriture(type, id, { cle: nouvelUuid() }).cle;
     },

@@ -85,6 +85,21 @@ test('a form holds a marker; one that was never sent goes with it', async () => 
   expect(write.etat()).toMatchObject({ envoye: false });
 });
 
+test('a press whose answer comes late leaves the marker of the next entry alone', async () => {
+  await show(true);
+  const late = write.envoi();
+  // A second press found it recorded, and the user went on to the next entry.
+  write.reussi(late);
+  const next = write.envoi();
+  write.reussi(late);
+  write.refus(late);
+  write.nouvelleCle(late);
+  expect(marker()).toEqual(next);
+  expect(write.etat(late)).toBe(late);
+  write.refus(next);
+  expect(marker()).toMatchObject({ id: next.id, envoye: false });
+});
+
 test('an earlier send blocks the sheet until the server has answered', async () => {
   const id = await sendAndLose();
   await show(true);
