@@ -9,6 +9,7 @@ import { Icone } from '../kit/icones';
 import { ListSkeleton } from '../kit/ListSkeleton';
 import { cheminDe } from '../kit/lectures';
 import { useReloadOnReconnect } from '../kit/liaison';
+import { BoutonNote, Note } from '../kit/Note';
 import { Num } from '../kit/Num';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
@@ -71,15 +72,15 @@ function SlipList() {
       <PageHeader
         title="Bordereaux"
         subtitle={
-          <>
-            {content === 'waiting' && 'Chargement…'}
-            {content === 'failed' && 'Non chargés'}
-            {ready && (
-              <Num>
-                {filtered.length} · {formatAriary(filtered.reduce((sum, { totalAmount = 0 }) => sum + totalAmount, 0))}
-              </Num>
-            )}
-          </>
+          ready ? (
+            <Num>
+              {filtered.length} · {formatAriary(filtered.reduce((sum, { totalAmount = 0 }) => sum + totalAmount, 0))}
+            </Num>
+          ) : content === 'waiting' ? (
+            'Chargement…'
+          ) : (
+            'Non chargés'
+          )
         }
         search={{
           value: view.search,
@@ -103,7 +104,7 @@ function SlipList() {
         </>
       )}
       <PullToRefresh onRefresh={refresh} scrollRef={list} className={classOf(content, opening.scrollY > 0)}>
-        {ready && <RefreshState {...slips} onRetry={reload} />}
+        {ready && <RefreshState {...slips} refreshing={refreshing} onRetry={reload} />}
         {content === 'rows' && (
           <SlipRows
             slips={filtered}
@@ -139,23 +140,21 @@ interface RefreshStateProps {
   lastReadAt: number | null;
   error: string | null;
   perimee: boolean;
+  refreshing: boolean;
   onRetry: () => void;
 }
 
 /** Says when the slips shown are older than they should be. */
-function RefreshState({ lastReadAt, error, perimee, onRetry }: RefreshStateProps) {
+function RefreshState({ lastReadAt, error, perimee, refreshing, onRetry }: RefreshStateProps) {
   if (error !== null) {
+    const readAt = lastReadAt === null ? '—' : formatHeure(new Date(lastReadAt).toISOString());
     return (
-      <div className="note note--warning" role="alert">
-        <Icone role="alerte" />
-        <p className="note__text">
-          Mise à jour impossible ({nettoyerMessage(error)}) — données de{' '}
-          {formatHeure(new Date(lastReadAt ?? 0).toISOString())}
-        </p>
-        <button type="button" className="small-button small-button--plain" onClick={onRetry}>
-          Réessayer
-        </button>
-      </div>
+      <Note
+        ton="warning"
+        role="alert"
+        texte={`Mise à jour impossible (${nettoyerMessage(error)}) — données de ${readAt}`}
+        bouton={refreshing ? <Icone role="attente" /> : <BoutonNote action={onRetry}>Réessayer</BoutonNote>}
+      />
     );
   }
   return (

@@ -14,8 +14,6 @@ interface SlipRowProps {
   onOpen: (id: string) => void;
 }
 
-/** Rows of the first screen enter one after another. Those that are scrolled to are there at once. */
-const ENTERING_ROWS = 20;
 const ENTER_AFTER_MS = 25;
 
 /** One slip of the list. */
@@ -45,7 +43,7 @@ export const SlipRow = memo(function SlipRow({ slip, idx, isFirstOfClient, group
       reference={number || id}
       dateTime={formatDateHeure(date)}
       statusColor={clientPaletteColour(clientName || 'Sans client')}
-      animationDelay={idx < ENTERING_ROWS ? idx * ENTER_AFTER_MS : undefined}
+      animationDelay={idx * ENTER_AFTER_MS}
       nouveauGroupe={isFirstOfClient && idx > 0}
       onClick={() => onOpen(id)}
     />

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { createPhone } from '../../tests/support/phone';
+import { installerPlateforme } from '../link/plateforme';
+import { DEFAULT_LIST_VIEW, readListViewState, saveListViewState } from './listViewState';
+
+test('the list is remembered for half an hour, and starts anew where nothing usable is stored', () => {
+  const phone = createPhone();
+  installerPlateforme(phone.plateforme);
+  const anew = { state: DEFAULT_LIST_VIEW, scrollY: 0 };
+  const left = { state: { ...DEFAULT_LIST_VIEW, search: 'Rasoa', visibleCount: 120 }, scrollY: 9_500 };
+  expect(readListViewState()).toEqual(anew);
+  saveListViewState(left);
+  phone.jump(1_800_000);
+  expect(readListViewState()).toEqual(left);
+  phone.jump(1);
+  expect(readListViewState()).toEqual(anew);
+  expect(phone.session.size).toBe(0);
+
+  for (const stored of ['', 'null', '[]', '{"state":{"search":"a"}}', '{']) {
+    phone.session.set('zuvi.mobile.bordereaux.list.v1', stored);
+    expect(readListViewState(), stored).toEqual(anew);
+  }
+  phone.session.set('zuvi.mobile.bordereaux.list.v1', `{"state":{"search":"a"},"ts":${phone.now()}}`);
+  expect(readListViewState().state).toEqual({ ...DEFAULT_LIST_VIEW, search: 'a' });
+});
