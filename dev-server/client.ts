@@ -55,10 +55,16 @@ export function clientFromBuild(folder: string): Client {
       const content = await readFile(file).catch(() => undefined);
       if (content === undefined) notFound(response);
       else if (path === PAGE) sendPage(response, content.toString('utf8'));
-      else response.writeHead(200, { 'content-type': TYPES[extname(file)] ?? 'application/octet-stream' }).end(content);
+      else response.writeHead(200, headersOf(path)).end(content);
     },
     stop: async () => {},
   };
+}
+
+function headersOf(path: string): Record<string, string> {
+  const type = { 'content-type': TYPES[extname(path)] ?? 'application/octet-stream' };
+  // The names of assets change with their content: the browser keeps them, compiled code included.
+  return path.startsWith('/assets/') ? { ...type, 'cache-control': 'max-age=31536000, immutable' } : type;
 }
 
 const isPage = ({ url = '' }: IncomingMessage) => /^\/(index-mobile\.html)?([?#]|$)/.test(url);
