@@ -324,6 +324,9 @@ interface OptionsEnvoi<C> extends Omit<OptionsVerification<C>, 'courant'> {
   envoyer: (cle: string) => Promise<unknown>;
 }
 
+/** The forms whose entry waits for its count; the marker's name stands for a form that holds none. */
+const enPreparation = new Set<FormeEcriture | string>();
+
 /** Its failure is that of `envoyer`; the marker then stays, and the next press checks first. */
 export async function envoyerUneFois<C extends object>(
   type: string,
@@ -345,10 +348,18 @@ export async function envoyerUneFois<C extends object>(
   let repere: RepereCompte | null | undefined;
   if (compter) {
     const ouverte = majEcriture(type, id, {});
-    repere = await compter();
-    // Another press may have sent the entry while this one was counting, or the user closed the form.
-    if (!estInchangee(type, id, ouverte)) return { issue: 'impossible', message: MSG_VERIFICATION_IMPOSSIBLE };
+    const presse = forme ?? cleDeRangement(type, id);
+    // An earlier press still counts, and sends as soon as it can: this one could not say that nothing leaves.
+    if (enPreparation.has(presse)) return { issue: 'impossible', message: MSG_VERIFICATION_IMPOSSIBLE };
+    enPreparation.add(presse);
+    try {
+      repere = await compter();
+    } finally {
+      enPreparation.delete(presse);
+    }
     if (!repere) return { issue: 'impossible', message: MSG_ETAT_SERVEUR_ILLISIBLE };
+    // The user closed the form meanwhile.
+    if (!estInchangee(type, id, ouverte)) return { issue: 'impossible', message: MSG_VERIFICATION_IMPOSSIBLE };
   }
 
   const { extra } = marquerEnvoyee(type, id);
