@@ -70,7 +70,7 @@ function etatSuivant(avant: EtatEnvoi, fait: FaitEnvoi): EtatEnvoi {
 
 // --- The guard of one sheet ---
 
-function creerGarde(onClose: () => unknown) {
+export function creerGarde(onClose: () => unknown) {
   let etat: EtatEnvoi = { presse: 0, occupe: false };
   let ouverture: object | undefined;
   const abonnes = new Set<() => void>();

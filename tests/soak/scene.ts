@@ -1,0 +1,220 @@
+import { createBusiness } from '../../dev-server/core';
+import { PRACTICE_SECRET } from '../../dev-server/settings';
+import { CLES } from '../../src/link/cles';
+import { contradictions } from '../support/books';
+import { connectBridge, connectPhone } from '../support/business';
+import { createPhone } from '../support/phone';
+import type { Entry, FormName, News } from './forms';
+import { createLine } from './line';
+import { startPageLife } from './pageLife';
+import type { Application, StartApplication } from './start';
+
+/** An entry as its user sees it. */
+interface Wanted extends Entry {
+  readonly form: FormName;
+  /** What the phone last told about it; nothing while it has not spoken. */
+  news?: Exclude<News, 'look'> | 'partly';
+}
+
+/** When a part is recorded, the user enters the rest as another entry. */
+const isSettled = ({ news }: Wanted) => news === 'recorded' || news === 'partly';
+
+export const FORMS: readonly FormName[] = ['cash', 'invoice', 'advance', 'payment'];
+const USERS = ['admin', 'chef'] as const;
+const AMOUNTS = [500, 700] as const;
+const MACHINE = 'a1'.repeat(16);
+
+/** By then every request has ended, with its new sign-in and its second attempt. */
+const CALM_MS = 600_000;
+
+/** A whole phone, a business, and a user who wants each entry recorded once and believes what the phone says. */
+export class Scene {
+  /** Where the phone, its user and the server computer disagree. */
+  readonly wrong: string[] = [];
+  readonly phone = createPhone();
+  private readonly clock = { now: this.phone.now, after: this.phone.plateforme.apres };
+  readonly business = createBusiness({ clock: this.clock });
+  readonly line = createLine(this.business, this.clock);
+  private readonly wifi: { wifi: boolean } | undefined;
+  private page!: ReturnType<typeof startPageLife>;
+  private application!: Application;
+  private clockError = 0;
+  private user = 0;
+  private readonly wanted: Wanted[] = [];
+
+  constructor(
+    private readonly startApplication: StartApplication,
+    hasWifi: boolean,
+  ) {
+    for (const name of ['supplier_documents', 'salary_advances']) this.business.collection(name);
+    connectPhone(this.phone, this.line.business);
+    if (hasWifi) this.wifi = connectBridge(this.phone, this.line.business);
+  }
+
+  async begin(): Promise<void> {
+    const { phone, business } = this;
+    const body = { machineId: MACHINE, pin: PRACTICE_SECRET };
+    const paired = await business.handle({ method: 'POST', path: '/api/_network/pair', body });
+    phone.local.set(CLES.machine, MACHINE);
+    phone.local.set(CLES.appairage, (paired.body as { token: string }).token);
+    phone.local.set(CLES.codeServeur, business.room);
+    this.start();
+    await this.signIn();
+  }
+
+  private start(): void {
+    this.page = startPageLife(this.phone, {
+      clockError: () => this.clockError,
+      // Whoever lost his link may ask at once what became of his request: it arrives before that, or never.
+      onLinkEnd: () => this.line.land(true),
+    });
+    this.application = this.startApplication(this.page.platform);
+  }
+
+  // What happens to them
+
+  /** The page is loaded anew, or the phone has ended the application and its user starts it again. */
+  async restart({ ended = false } = {}): Promise<void> {
+    this.page.end();
+    if (ended) this.phone.session.clear();
+    await this.phone.settle();
+    this.start();
+  }
+
+  sleep = (ms: number) => this.page.sleep(ms);
+
+  setClock(error: number): void {
+    // After a restart the journal has only the clock to tell whether a request can still be under way.
+    this.line.land(true);
+    this.clockError = error;
+  }
+
+  cutLink({ losing = false } = {}): void {
+    this.line.land(!losing);
+    this.business.levers.endLinks();
+  }
+
+  async setNetwork(online: boolean): Promise<void> {
+    if (!online) this.cutLink();
+    await this.phone.setOnline(online);
+  }
+
+  setWifi(on: boolean): void {
+    if (!this.wifi) return;
+    this.wifi.wifi = on;
+    this.phone.emit('zuvi-lan-reseau', { wifi: on });
+  }
+
+  async changeUser(): Promise<void> {
+    this.user = 1 - this.user;
+    this.typeOthers();
+    await this.signIn();
+  }
+
+  private async signIn(): Promise<void> {
+    this.application.signIn(USERS[this.user]!, PRACTICE_SECRET).catch(() => {});
+    await this.phone.advance(1000);
+  }
+
+  // What the user does
+
+  async press(form: FormName): Promise<void> {
+    if (!this.application.isSignedIn()) return this.signIn();
+    const entry = this.entryIn(form);
+    this.compare(entry);
+    const { news } = entry;
+    entry.news = undefined;
+    if (!this.application.press(form, entry, this.hear)) entry.news = news;
+    await this.phone.settle();
+  }
+
+  /** What stands in the fields stays there until it is recorded. */
+  private entryIn(form: FormName): Wanted {
+    const last = this.lastOf(form);
+    return last && !isSettled(last) ? last : this.type(form);
+  }
+
+  private lastOf = (form: FormName) => this.wanted.findLast((entry) => entry.form === form);
+
+  private type(form: FormName): Wanted {
+    const number = this.wanted.length + 1;
+    const entry = { number, form, amount: AMOUNTS[number % AMOUNTS.length]! };
+    this.wanted.push(entry);
+    return entry;
+  }
+
+  /** The user gives up what he could not record. */
+  typeOthers(): void {
+    for (const form of FORMS) this.type(form);
+  }
+
+  closeSheets = () => this.application.closeSheets();
+
+  private readonly hear = (number: unknown, news: News) => {
+    const entry = this.wanted[Number(number) - 1];
+    if (!entry) return void this.wrong.push(`"${news}" about an entry that nobody made: ${number}`);
+    const known = news === 'look' ? this.look(entry) : news;
+    // A later press that could not tell takes nothing back.
+    if (!isSettled(entry) || known !== 'doubt') entry.news = known;
+    this.compare(entry);
+  };
+
+  private look(entry: Wanted) {
+    const records = this.recordsOf(entry);
+    if (!records.includes(0)) return 'recorded';
+    return records.some(Boolean) ? 'partly' : 'absent';
+  }
+
+  // What must hold
+
+  private compare(entry: Wanted): void {
+    const records = this.recordsOf(entry);
+    const { form, number, news = 'doubt' } = entry;
+    const allowed = { recorded: [1], absent: [0], partly: [0, 1], doubt: [0, 1] }[news];
+    if (records.every((count) => allowed.includes(count))) return;
+    this.wrong.push(`${form} ${number} is recorded ${records.join(' and ')} times, and its user knows: ${news}`);
+  }
+
+  /** How many records the server computer has for each request of an entry. */
+  private recordsOf({ form, number }: Wanted): number[] {
+    const count = (table: string, where: Record<string, unknown>) => this.business.collection(table).count(where);
+    switch (form) {
+      case 'cash':
+        return [count('treasury_movements', { reference: number })];
+      case 'invoice':
+        return [count('supplier_documents', { number })];
+      case 'advance':
+        return [count('salary_advances', { number }), count('treasury_movements', { documentNumber: number })];
+      case 'payment':
+        return ['product', 'packaging'].map((paymentType) => count('payments', { reference: number, paymentType }));
+    }
+  }
+
+  /** The storm passes: all that is under way ends, and an insistent user gets each last entry recorded. */
+  async end(): Promise<void> {
+    const { phone, line, business } = this;
+    line.calm();
+    line.land(true);
+    business.levers.forget();
+    Object.assign(business.levers, { host: 'online', mute: false });
+    this.setWifi(true);
+    await phone.setOnline(true);
+    await phone.advance(CALM_MS);
+    for (const entry of this.wanted) this.compare(entry);
+
+    for (const form of FORMS) await this.insist(form);
+    for (const entry of this.wanted) this.compare(entry);
+    this.wrong.push(...line.strayed, ...contradictions(business));
+    this.page.end();
+  }
+
+  private async insist(form: FormName): Promise<void> {
+    const last = this.lastOf(form);
+    if (!last) return;
+    for (let presses = 0; presses < 5 && !isSettled(last); presses++) {
+      await this.press(form);
+      await this.phone.advance(10_000);
+    }
+    if (!isSettled(last)) this.wrong.push(`${form} ${last.number} cannot be recorded: ${last.news}`);
+  }
+}

@@ -1,0 +1,99 @@
+import fc from 'fast-check';
+import { beforeAll, describe, expect, test } from 'vitest';
+import { anySequence, type EventName, play, type Sequence } from './events';
+import { FORMS } from './scene';
+import { bundleApplication, type StartApplication } from './start';
+
+let start: StartApplication;
+beforeAll(async () => {
+  start = await bundleApplication();
+});
+
+describe.each(FORMS)('%s is recorded once', (form) => {
+  const press: EventName = `press ${form}`;
+  test.each<[string, EventName[]]>([
+    [
+      'when the phone ends the application between a lost answer and the next press',
+      [
+        'the next write arrives, then the relay forgets the server',
+        press,
+        'the phone ends the application',
+        'the server is back',
+        press,
+      ],
+    ],
+    [
+      'by a second press, and after a reload, while the first request still travels',
+      ['the next write travels for 70 s', press, 'wait 61 s', press, 'reload the page', press, 'wait 20 s', press],
+    ],
+  ])('%s', async (_, events) => {
+    expect(await play(start, { wifi: false, events })).toEqual([]);
+    expect(await play(start, { wifi: true, events })).toEqual([]);
+  });
+});
+
+/** Sequences that once went wrong. Add what a failure prints, and say what was behind it. */
+const remembered: Record<string, Sequence> = {
+  'the answer came when the sheet had gone, and nobody was told': {
+    wifi: false,
+    events: ['the next write travels for 70 s', 'press cash', 'wait 61 s', 'close the sheets', 'wait 20 s'],
+  },
+  'a write that had to wait for a new sign-in left long after the press': {
+    wifi: false,
+    events: [
+      'the next check is answered after 50 s',
+      'press cash',
+      'all sign-ins expire',
+      'the next write is answered after 50 s',
+      'the next renewal is answered after 50 s',
+      'the next write travels for 70 s',
+      'wait 61 s',
+      'wait 61 s',
+      'wait 20 s',
+      'wait 20 s',
+      'the phone ends the application',
+      'press cash',
+    ],
+  },
+  'a second press said that nothing was sent, while the first still prepared to send': {
+    wifi: true,
+    events: [
+      'the next check is answered after 3 min',
+      'the next write is answered after 3 min',
+      'press cash',
+      'the next check is refused',
+      'wait 61 s',
+      'press cash',
+      'wait 61 s',
+      'press cash',
+    ],
+  },
+  'a write was refused for its old sign-in when the next user had signed in': {
+    wifi: false,
+    events: ['all sign-ins end', 'the next write travels for 70 s', 'press invoice', 'another user signs in'],
+  },
+};
+
+test.each(Object.entries(remembered))('remembered: %s', async (_, sequence) => {
+  expect(await play(start, sequence)).toEqual([]);
+});
+
+const { SOAK_SEED, SOAK_PATH } = process.env;
+const isSoak = import.meta.env.MODE === 'soak';
+
+test('whatever happens, each write is recorded once at the most, and the phone tells the truth about it', async () => {
+  const property = fc.asyncProperty(anySequence, async (sequence) => {
+    const wrong = await play(start, sequence);
+    if (wrong.length > 0) throw new Error(wrong.join('\n'));
+  });
+  const { failed, seed, counterexamplePath, counterexample, errorInstance } = await fc.check(property, {
+    numRuns: isSoak ? 10_000 : 300,
+    ...(SOAK_SEED && { seed: Number(SOAK_SEED), path: SOAK_PATH }),
+  });
+  if (!failed) return;
+  throw new Error(
+    `${(errorInstance as Error).message}
+To remember: ${JSON.stringify(counterexample?.[0])}
+To run it again: SOAK_SEED=${seed} SOAK_PATH=${counterexamplePath} npm run soak`,
+  );
+}, 3_600_000);
