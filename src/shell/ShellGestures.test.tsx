@@ -6,7 +6,7 @@ import { useSwipeRetour } from './ShellGestures';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
-const touch = (type: string, clientX: number, clientY: number) => {
+const touch = (type: string, [clientX, clientY]: readonly number[]) => {
   const finger = [{ clientX, clientY }];
   document.dispatchEvent(Object.assign(new Event(type), { touches: finger, changedTouches: finger }));
 };
@@ -31,8 +31,8 @@ test('only a swipe from the left edge goes back', async () => {
   ] as const;
   for (const { from, to, end, back } of swipes) {
     goBack.mockClear();
-    touch('touchstart', ...from);
-    touch(end, ...to);
+    touch('touchstart', from);
+    touch(end, to);
     expect(goBack, `${from} → ${to}, ${end}`).toHaveBeenCalledTimes(back ? 1 : 0);
   }
   await act(async () => root.unmount());
