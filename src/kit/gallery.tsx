@@ -7,6 +7,7 @@ import { createRoot } from 'react-dom/client';
 import { HashRouter, Route, Routes } from 'react-router';
 import { ActionSheetItem } from './ActionSheetItem';
 import { useAller } from './aller';
+import { BandeauReessayer } from './BandeauReessayer';
 import { BottomSheet } from './BottomSheet';
 import { BusyOverlay } from './BusyOverlay';
 import { ConfirmProvider, useConfirm } from './ConfirmProvider';
@@ -116,6 +117,7 @@ function Composants() {
           </button>
         </div>
         <ListSkeleton rows={2} />
+        <BandeauReessayer erreur={new Error('Délai de requête dépassé')} onRetry={() => {}} />
         <EmptyState icon="horloge" ton="success" title="Aucun retard" message="Tous les recouvrements sont à jour." />
         <EmptyState
           variant="error"

@@ -108,7 +108,9 @@ export function createPhone(
     surConnexion: (run) => listen('connectionchange', run),
     visible: () => phone.visible,
     enLigne: () => phone.online,
-    orienterDocument: (lang, dir) => void (phone.root = { lang, dir }),
+    orienterDocument(lang, dir) {
+      phone.root = { lang, dir };
+    },
     page: 'http://localhost:5173/index-mobile.html',
     agent: 'Mozilla/5.0 (Linux; Android 11; SM-A107F Build/RP1A) ZUVIMobile',
     langues: ['fr-FR'],
