@@ -41,6 +41,7 @@ test('a row of the history says what the document is, which way it counts and wh
     payment(300, 'packaging', { number: 'RG2', date: '2027-01-03', isRefund: 1 }),
     payment(500, 'packaging', { number: 'ARR', date: '2027-01-04' }),
     payment(0, 'product', { number: 'ARR', date: '2027-01-05', isRefund: true }),
+    { id: 'D1', type: 'deposit' as never, amount: 900, date: '2027-01-06' },
   ];
   const ledger = buildSlipLedger({ documents });
   expect(ledger.map((entry) => textOf(LedgerRow({ entry, idx: 0 })))).toEqual([
@@ -49,5 +50,6 @@ test('a row of the history says what the document is, which way it counts and wh
     '|Remboursement|+ 300 Ar|#RG2|·|03/01/2027|Remb.|Emb|Solde après :|Emb|500 Ar|',
     '|Arrondi (perte)|− 500 Ar|#ARR|·|04/01/2027|Emb|',
     '|Arrondi (gain)|0 Ar|#ARR|·|05/01/2027|NU|',
+    '|Paiement reçu|0 Ar|#D1|·|06/01/2027|',
   ]);
 });

@@ -167,11 +167,13 @@ const LAST_ENTERS_AFTER_MS = 400;
 /** One document in the slip's history. */
 export function LedgerRow({ entry, idx, onClick }: { entry: LedgerEntry; idx: number; onClick?: () => void }) {
   const { type, doc, number, date, tags, balanceNu, balanceEmb } = entry;
-  const { title, icon, debit } = LEDGER_LOOKS[type === 'arrondi' ? (drapeau(doc.isRefund) ? 'gain' : 'perte') : type];
+  const look = type === 'arrondi' ? (drapeau(doc.isRefund) ? 'gain' : 'perte') : type;
+  // The server computer may know kinds of documents that this version does not.
+  const { title, icon, debit } = LEDGER_LOOKS[look] ?? LEDGER_LOOKS.payment;
   const amount = Math.max(entry.nuDebit + entry.embDebit, entry.nuCredit + entry.embCredit);
   const tone = debit ? 'brand' : 'success';
   const hasBalance = balanceNu !== 0 || balanceEmb !== 0;
-  const look = {
+  const frame = {
     className: `ledger bordereau__entree${hasBalance ? ' ledger--after' : ''}${onClick ? ' tap' : ''}`,
     style: { animationDelay: `${Math.min(idx * ENTER_AFTER_MS, LAST_ENTERS_AFTER_MS)}ms` },
   };
@@ -219,13 +221,13 @@ export function LedgerRow({ entry, idx, onClick }: { entry: LedgerEntry; idx: nu
       {hasBalance && <BalanceAfter nu={balanceNu} emb={balanceEmb} />}
     </>
   );
-  if (!onClick) return <div {...look}>{content}</div>;
+  if (!onClick) return <div {...frame}>{content}</div>;
   const open = (event: React.MouseEvent) => {
     onduler(event);
     onClick();
   };
   return (
-    <button type="button" {...look} onClick={open}>
+    <button type="button" {...frame} onClick={open}>
       {content}
     </button>
   );

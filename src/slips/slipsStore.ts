@@ -3,6 +3,7 @@ import { cheminDe } from '../kit/lectures';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
 import { type Annuler, age, plateforme } from '../link/plateforme';
+import { sansEchec } from '../link/session';
 import { can } from '../shell/droits';
 import { clientOfSlip } from './clientMatching';
 import { saveClientsDirectory } from './clientsDirectory';
@@ -137,7 +138,7 @@ export function watchSlips(listener: () => void): Annuler {
 
 function publish(changes: Partial<SlipsStore>): void {
   state = { ...state, ...changes };
-  for (const listener of [...listeners]) listener();
+  for (const listener of [...listeners]) sansEchec(listener);
 }
 
 function pollSlips(): void {
