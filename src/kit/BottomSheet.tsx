@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId, useRef } from 'react';
+import { type ReactNode, type RefObject, useEffect, useId, useRef } from 'react';
 import { Couche } from './couche';
 import { Note } from './Note';
 import { useDernier } from './useDernier';
@@ -43,6 +43,7 @@ function Feuille({
   estAuDessus,
 }: Omit<BottomSheetProps, 'open'> & { estAuDessus: () => boolean }) {
   const panneau = useRef<HTMLElement>(null);
+  const corps = useRef<HTMLDivElement>(null);
   const idTitre = useId();
   const fermer = useDernier(onClose);
 
@@ -56,6 +57,7 @@ function Feuille({
     return () => document.removeEventListener('keydown', surTouche);
   }, [fermer, estAuDessus]);
 
+  useChampEnVue(corps);
   const glisser = useGlisserPourFermer(panneau, dismissThresholdPct, onClose);
 
   return (
@@ -77,7 +79,9 @@ function Feuille({
           )}
         </div>
         {enTete && <div className="sheet__head">{enTete}</div>}
-        <div className="sheet__body">{children}</div>
+        <div className="sheet__body" ref={corps}>
+          {children}
+        </div>
         {(footer || alerte) && (
           <footer className="sheet__footer">
             {alerte && (
@@ -95,6 +99,17 @@ function Feuille({
   );
 }
 
+/** The field being typed in stays in sight when the keyboard rises, and when the footer grows by what is typed. */
+function useChampEnVue(corps: RefObject<HTMLElement | null>) {
+  useEffect(() => {
+    const observateur = new ResizeObserver(() => {
+      corps.current?.querySelector('input:focus, textarea:focus')?.scrollIntoView({ block: 'nearest' });
+    });
+    observateur.observe(corps.current!);
+    return () => observateur.disconnect();
+  }, [corps]);
+}
+
 /** The time of the sheet's own movement, `--time-move` in tokens.css. */
 const GLISSEMENT_MS = 220;
 const RETOUR_MS = 60;
@@ -103,7 +118,7 @@ const RETOUR_MS = 60;
  * Drag to dismiss, on the handle zone only. The panel is moved without drawing the sheet again: a long form would
  * not follow the finger.
  */
-function useGlisserPourFermer(panneau: React.RefObject<HTMLElement | null>, seuilPct: number, onClose: () => unknown) {
+function useGlisserPourFermer(panneau: RefObject<HTMLElement | null>, seuilPct: number, onClose: () => unknown) {
   const fermer = useDernier(onClose);
   const departY = useRef<number | undefined>(undefined);
   const minuterie = useRef<ReturnType<typeof setTimeout>>(undefined);

@@ -43,6 +43,24 @@ test('a slip tells what is due and how that came about; a payment settles both p
   expect(moneyOf(business, 'S01')).toEqual([100_000, 83_000, 42_000]);
 });
 
+test('the amount being typed stays in sight when the keyboard rises and the sheet explains the gap', async ({
+  openPhone,
+}) => {
+  const page = await openPhone({ username: 'recouvre', path: '/bordereaux/S13' });
+  await choose(page, 'Ajouter un paiement');
+  const goods = page.getByRole('textbox', { name: /^NU/ });
+  await goods.focus();
+  await page.setViewportSize({ width: 360, height: 420 });
+  await goods.fill('89960');
+  await expect(sheet(page)).toContainText('Écart de 40 Ar soldé');
+  await expect
+    .poll(async () => {
+      const [field, footer] = [await goods.boundingBox(), await sheet(page).locator('footer').boundingBox()];
+      return field!.y + field!.height <= footer!.y;
+    })
+    .toBe(true);
+});
+
 test('a payment whose answer is lost after its first part is resumed with the second', async ({
   openPhone,
   practice: { business },
