@@ -132,6 +132,7 @@ describe('a payment and its small gap', () => {
       [],
       '',
     ],
+    ['a slip paid by somebody else', state(parts(0, 50), { balances: parts(0, 0) }), 'Encaisser 50 Ar (off)', [], ''],
     ['a send in doubt', state(parts(9_960, 5_000), { inDoubt: true }), 'Encaisser 14 960 Ar (off)', [], ''],
     [
       'one part recorded before',

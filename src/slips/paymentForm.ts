@@ -116,12 +116,12 @@ export interface AmountField {
 
 export function paymentForm(state: PaymentFormState): PaymentForm {
   const figures = workOut(state);
-  const { combined, open, max, paid, total, plan, remainder, waiting } = figures;
+  const { combined, open, max, payable, paid, total, plan, remainder, waiting } = figures;
   const { isRefund, inDoubt, treasury, busy, settled } = state;
   const unsettled = whyUnsettled(state, figures);
   const isShort = isRefund && treasury !== undefined && total > treasury.balance;
   const withinDue = PAYMENT_PARTS.every((part) => paid[part] <= max[part] + 1);
-  const sendable = total > 0 && treasury !== undefined && !isShort && (plan !== null || withinDue);
+  const sendable = payable && total > 0 && treasury !== undefined && !isShort && (plan !== null || withinDue);
   return {
     ...{ combined, total, plan, remainder, waiting },
     fields: open.map((part) => amountField(part, state, figures)),
@@ -153,10 +153,12 @@ function workOut({ isRefund, balances, typed: entered, recorded, inDoubt, treasu
     if (!isRefund) return Math.max(0, roundTo(balances[part]));
     return Math.max(0, Math.min(Math.round(balances[part]), treasury ? Math.floor(treasury.balance) : Infinity));
   });
+  // Somebody else may have paid the slip meanwhile: not even a small amount is taken then, as a gain.
+  const payable = Math.max(max.product, max.packaging) > 0;
   // What was typed into a field that has gone since does not count.
   const typed = eachPart((part) => (open.includes(part) ? entered[part] : 0));
 
-  const fresh = !isRefund && Object.keys(recorded).length === 0;
+  const fresh = payable && !isRefund && Object.keys(recorded).length === 0;
   const overpaid = Math.min(balances.product, balances.packaging) < -0.005;
   const currencyAllowed = !treasury || deviseSansDecimales(treasury.currency);
   const mayRound = fresh && !overpaid && currencyAllowed;
@@ -184,7 +186,8 @@ function workOut({ isRefund, balances, typed: entered, recorded, inDoubt, treasu
   const gap = smallGap(total);
   const partGap = partPlan?.parPart ? partPlan.ecart : 0;
   return {
-    ...{ combined, open, max, typed, paid, total, totalDue, plan, gap, partGap, overpaid, currencyAllowed, seuil },
+    ...{ combined, open, max, payable, typed, paid, total, totalDue },
+    ...{ plan, gap, partGap, overpaid, currencyAllowed, seuil },
     /** Typed above what is due, and not recorded. */
     excess: roundTo(sum(typed) - total),
     excessMayRound: typedPlan !== null || (overpaid && !inDoubt && smallGap(sum(typed)) > 0),
