@@ -54,7 +54,7 @@ export function paiementEnDoute(slipId: string, kind: PaymentKind): MarqueEcritu
 }
 
 /** What is in doubt, in words. */
-export function libelleEnDoute(marker: MarqueEcriture): string {
+export function libelleEtapesRestantes(marker: MarqueEcriture): string {
   const { montants } = sentWith(marker);
   return marker.incertaine === ROUNDED
     ? `Paiement et arrondi ${montant(nombre(montants.product) + nombre(montants.packaging))}`
@@ -62,6 +62,9 @@ export function libelleEnDoute(marker: MarqueEcriture): string {
 }
 
 export const inWords = (part: PaymentPart, amounts: PartSums) => `${PART_LABELS[part].short} ${montant(amounts[part])}`;
+
+export const allInWords = (amounts: PartSums) =>
+  PAYMENT_PARTS.filter((part) => part in amounts).map((part) => inWords(part, amounts));
 
 // ---------- What the server computer holds of it ----------
 
@@ -135,8 +138,7 @@ export function outcomeFound({ number, id }: SettlementSlip, marker: MarqueEcrit
   const { arrondi } = sentWith(marker);
   const asPlanned = arrondi && nombre(held.product) === arrondi.payNu && nombre(held.packaging) === arrondi.payEmb;
   if (marker.incertaine !== ROUNDED || !asPlanned) {
-    const parts = PAYMENT_PARTS.filter((part) => part in held);
-    return { outcome: 'found', text: sayAlreadyRecorded(parts.map((part) => inWords(part, held))) };
+    return { outcome: 'found', text: sayAlreadyRecorded(allInWords(held)) };
   }
   const rest = { onePart: arrondi.parPart === true, remaining: null };
   const text = sayAlreadyRounded({ number: number || id, rounding: arrondi.ecart, ...rest });

@@ -162,8 +162,25 @@ test('another entry waits until the one under way has an answer', async () => {
   const first = sheet.pay(cash({ product: 50_000 }));
   await phone.advance(60_000);
   await expect(answerTo(sheet.pay(cash({ packaging: 20_000 })))).rejects.toThrow('Rien n’est renvoyé');
-  await answerTo(first);
+  expect(sheet.state().doubt).toMatchObject({ checking: false });
+  expect(await answerTo(first)).toBe(true);
+  expect(sheet.state().doubt).toBeNull();
   expect(paidOn(slip('S01').documents)).toEqual(['product 50000']);
+});
+
+test('a late answer does not end the entry that the user has gone on to', async () => {
+  const { business, phone, open, answerTo, slip } = await collector();
+  const sheet = open('S01');
+  business.levers.delayNext({ ...OPERATION, ms: 80_000 });
+  const first = sheet.pay(cash({ product: 50_000 }));
+  await phone.advance(60_000);
+  sheet.startAnew();
+  const { entry } = sheet.state();
+  expect(await answerTo(first)).toBe(false);
+  expect(sheet.state()).toMatchObject({ entry, doubt: null });
+  expect(plain(sheet.state().news?.text[0])).toContain('NU 50 000 Ar était déjà enregistré');
+  expect(await answerTo(sheet.pay(cash({ product: 33_000 })))).toBe(true);
+  expect(paidOn(slip('S01').documents)).toEqual(['product 50000', 'product 33000']);
 });
 
 test('a payment that the office has removed can be entered again', async () => {

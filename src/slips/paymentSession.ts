@@ -1,8 +1,9 @@
 import { type FormeEcriture, formeOuverte, oublierEcriture, tenirEcriture } from '../link/ecriture';
 import type { PartSums } from './paymentForm';
 import {
+  allInWords,
   conclureVerification,
-  libelleEnDoute,
+  libelleEtapesRestantes,
   montantsDejaEnregistres,
   outcomeFound,
   type PaymentKind,
@@ -10,7 +11,7 @@ import {
   type RoundedRest,
   verifierEtapesPaiement,
 } from './paymentMarker';
-import { sayNeverReceived } from './paymentOutcomes';
+import { sayAlreadyRecorded, sayNeverReceived } from './paymentOutcomes';
 import { enregistrerPaiementBordereau, type PaymentOrder } from './slipPaymentWrite';
 import type { SettlementSlip } from './slipRecord';
 
@@ -40,7 +41,7 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
 
   function doubtNow(checking: boolean): PaymentState['doubt'] {
     const marker = paiementEnDoute(slip.id, kind);
-    return marker && { label: libelleEnDoute(marker), checking };
+    return marker && { label: libelleEtapesRestantes(marker), checking };
   }
   function recordedNow(): PartSums {
     return montantsDejaEnregistres(slip.id, kind);
@@ -63,7 +64,7 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
     if (bilan === 'inconnu') return change({ doubt: doubtNow(false) });
     if (bilan === 'suiteManquante') return change({ doubt: null });
     if (!held) {
-      return change({ doubt: null, news: { tone: 'info', text: sayNeverReceived(libelleEnDoute(marker)) } });
+      return change({ doubt: null, news: { tone: 'info', text: sayNeverReceived(libelleEtapesRestantes(marker)) } });
     }
     const { text } = outcomeFound(slip, marker, held);
     change({ doubt: null, news: { tone: 'info', text }, entry: state.entry + 1 });
@@ -89,27 +90,36 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
 
     /** Tells whether the sheet has nothing left to say. Fails with the sentence to show. */
     async pay(order: Omit<PaymentOrder, 'slip' | 'kind'>): Promise<boolean> {
+      const { entry } = state;
       change({ news: null });
       const result = await enregistrerPaiementBordereau({ ...order, slip, kind });
+      if (state.entry !== entry) {
+        // The user has gone on to another entry meanwhile, which this outcome must not end.
+        if (result.outcome === 'unknown' || result.outcome === 'failed') return false;
+        const text = result.outcome === 'recorded' ? sayAlreadyRecorded(allInWords(order.amounts)) : result.text;
+        change({ news: { tone: 'info', text } });
+        onSuccess();
+        return false;
+      }
       switch (result.outcome) {
         case 'unknown':
           change({ doubt: doubtNow(false) });
           throw new Error(result.message);
         case 'failed':
-          change({});
+          change({ doubt: null });
           throw new Error(result.message);
         case 'recorded':
-          change({});
+          change({ doubt: null });
           onSuccess();
           return true;
         case 'found':
-          change({ news: { tone: 'info', text: result.text }, entry: state.entry + 1 });
+          change({ doubt: null, news: { tone: 'info', text: result.text }, entry: entry + 1 });
           onSuccess();
           return false;
         case 'rounded': {
           const { text, found, onePart, remaining } = result;
           const news = { tone: found ? 'info' : 'success', text } as const;
-          change({ news, settled: { onePart, remaining }, entry: state.entry + 1 });
+          change({ doubt: null, news, settled: { onePart, remaining }, entry: entry + 1 });
           // The page reads the slip again once the outcome was seen, or at once when the sheet has gone.
           if (formeOuverte(kind, slip.id) !== form) onSuccess();
           return false;
