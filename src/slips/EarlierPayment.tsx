@@ -1,6 +1,5 @@
 import { useEffect, useRef } from 'react';
 import { formatAriaryCentimes as montant } from '../kit/formats';
-import { Icone } from '../kit/icones';
 import { BoutonNote, Note } from '../kit/Note';
 import { PART_LABELS, PAYMENT_PARTS } from './paymentForm';
 import type { PaymentState } from './paymentSession';
@@ -54,19 +53,10 @@ export function EarlierPayment({ state: { doubt, recorded, news }, busy, onCheck
           titre="Déjà enregistré au serveur — ne sera pas renvoyé"
           texte={done.map((part) => `${PART_LABELS[part].full} : ${montant(recorded[part])}`).join(' · ')}
         >
-          {!doubt && another}
+          {(!doubt || doubt.checking) && another}
         </Note>
       )}
-      {news && (
-        <div className={`note note--${news.tone}`} role="status">
-          <Icone role={news.tone === 'success' ? 'succes' : 'info'} />
-          <div className="note__text">
-            {news.text.map((sentence) => (
-              <p key={sentence}>{sentence}</p>
-            ))}
-          </div>
-        </div>
-      )}
+      {news && <Note ton={news.tone} texte={news.text.map((sentence) => <p key={sentence}>{sentence}</p>)} />}
     </div>
   );
 }

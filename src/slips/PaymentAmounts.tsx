@@ -3,6 +3,7 @@ import { formatMontant, saisieMontant } from '../kit/amount';
 import { toucher } from '../kit/gestes';
 import { Icone } from '../kit/icones';
 import { mettreEnForme } from '../kit/miseEnForme';
+import { Note } from '../kit/Note';
 import { type AmountField, type EnteredAmount, enterAmount, type PaymentForm, type PaymentPart } from './paymentForm';
 import { MSG_LECTURE_REGLAGE } from './restesArrondi';
 
@@ -21,13 +22,11 @@ export function PaymentAmounts({ form, isRefund, texts, disabled, onEnter }: Pay
   return (
     <>
       {fields.length === 2 && (
-        <div className="note">
-          <Icone role="separer" />
-          <p className="note__text">
-            <b>{isRefund ? 'Remboursement combiné NU + Emballage' : 'Paiement combiné NU + Emballage'}</b>
-            Saisissez les 2 montants. L'un OU l'autre peut rester à 0.
-          </p>
-        </div>
+        <Note
+          icone="separer"
+          titre={isRefund ? 'Remboursement combiné NU + Emballage' : 'Paiement combiné NU + Emballage'}
+          texte="Saisissez les 2 montants. L'un OU l'autre peut rester à 0."
+        />
       )}
       {fields.map((field) => (
         <AmountInput
@@ -39,30 +38,12 @@ export function PaymentAmounts({ form, isRefund, texts, disabled, onEnter }: Pay
           onEnter={(text) => onEnter(field.part, enterAmount(text, field, isRefund))}
         />
       ))}
-      {shortage && <p className="note note--error">{shortage}</p>}
+      {shortage && <Note ton="error" texte={shortage} />}
       {terms && (
-        <div className="note note--info">
-          <Icone role="arrondi" />
-          <div className="note__text">
-            <b>{terms}</b>
-            {planLines.map((line) => (
-              <p key={line}>{line}</p>
-            ))}
-          </div>
-        </div>
+        <Note ton="info" icone="arrondi" titre={terms} texte={planLines.map((line) => <p key={line}>{line}</p>)} />
       )}
-      {waiting && (
-        <p className="note">
-          <Icone role="attente" />
-          <span className="note__text">{MSG_LECTURE_REGLAGE}</span>
-        </p>
-      )}
-      {reason && (
-        <p className="note note--warning">
-          <Icone role="alerte" />
-          <span className="note__text">{reason}</span>
-        </p>
-      )}
+      {waiting && <Note icone="attente" texte={MSG_LECTURE_REGLAGE} />}
+      {reason && <Note ton="warning" texte={reason} />}
     </>
   );
 }

@@ -4,6 +4,7 @@ import { formatAriaryCentimes as montant, roundTo } from '../kit/formats';
 import { toucher, vibrer } from '../kit/gestes';
 import { Icone } from '../kit/icones';
 import { lireSante, lireSociete } from '../kit/lectures';
+import { Note } from '../kit/Note';
 import { Nom, Num } from '../kit/Num';
 import { useDernier } from '../kit/useDernier';
 import { type Presse, useEnvoiGarde } from '../kit/useEnvoiGarde';
@@ -66,14 +67,21 @@ function Payment({
     session.close();
     onClose();
   });
+  const { alerter } = envoi;
+  useEffect(() => {
+    // The alert of a second press says nothing of the next entry.
+    if (state.entry > 0) alerter();
+  }, [state.entry, alerter]);
   const terms = useRoundingTerms(!isRefund);
   const { amounts, enter } = useAmounts(state.entry);
   const [method, setMethod] = useState<PaymentMethod>('cash');
   const [reference, setReference] = useState('');
-  const [preferred, setPreferred] = useState('');
+  const [chosenId, setChosenId] = useState('');
   const { accessible, ...treasuries } = useTreasuries();
   const usable = caissesUtilisables(accessible, method, currentUser()?.id);
-  const treasuryId = choisirCaisseParDefaut(usable, preferred, method);
+  const treasuryId = choisirCaisseParDefaut(usable, chosenId, method);
+  // What was chosen by itself stays too: a fresh list must not send the money elsewhere under the user's thumb.
+  if (treasuryId !== chosenId) setChosenId(treasuryId);
   const treasury = usable.find(({ id }) => id === treasuryId);
 
   const balances = { product: productBalance, packaging: packagingBalance };
@@ -137,12 +145,7 @@ function Payment({
         </>
       }
     >
-      {notice && (
-        <p className="note note--warning">
-          <Icone role="alerte" />
-          <span className="note__text">{notice}</span>
-        </p>
-      )}
+      {notice && <Note ton="warning" texte={notice} />}
       <div className="subject">
         <p className="subject__name clamp-2">{slip.clientName ? <Nom>{slip.clientName}</Nom> : 'Sans client'}</p>
         <p className="subject__line">
@@ -154,13 +157,10 @@ function Payment({
         state={state}
         busy={envoi.occupe}
         onCheck={() => {
-          envoi.alerter();
+          alerter();
           void session.verifierEnvoiPaiementPrecedent();
         }}
-        onStartAnew={() => {
-          envoi.alerter();
-          session.startAnew();
-        }}
+        onStartAnew={session.startAnew}
       />
       {!settled && (
         <>
@@ -170,19 +170,13 @@ function Payment({
             texts={{ product: amounts.product.text, packaging: amounts.packaging.text }}
             disabled={state.doubt !== null}
             onEnter={(part, entered) => {
-              envoi.alerter();
+              alerter();
               enter(part, entered);
             }}
           />
           <MethodChoice method={method} onChoose={setMethod} />
           <div>
-            <TreasuryField
-              method={method}
-              usable={usable}
-              read={treasuries}
-              chosen={treasury}
-              onChoose={setPreferred}
-            />
+            <TreasuryField method={method} usable={usable} read={treasuries} chosen={treasury} onChoose={setChosenId} />
             {treasury && (
               <p className="field__help">{isRefund ? `→ sort de ${treasury.name}` : `→ alimente ${treasury.name}`}</p>
             )}

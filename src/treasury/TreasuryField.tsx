@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { formatAriary } from '../kit/formats';
-import { Icone } from '../kit/icones';
+import { BoutonNote, Note } from '../kit/Note';
 import { Nom, Num } from '../kit/Num';
 import { PickerField, PickerSheet } from '../kit/PickerSheet';
 import type { Treasury } from './treasuryRecord';
@@ -42,13 +42,15 @@ export function TreasuryField({ method, usable, read, chosen, onChoose }: Treasu
         placeholder="— Sélectionner une caisse —"
         displayValue={
           chosen && (
-            // The balance moves to the next line rather than being cut.
+            // The balance moves to the next line rather than being cut. Plain spans, because the row's gaps follow its direction.
             <span className="meta__row">
-              <Nom>{chosen.name}</Nom>
-              <Num>
+              <span>
+                <Nom>{chosen.name}</Nom>
+              </span>
+              <span>
                 <span className="meta__dot"> · </span>
-                {formatAriary(chosen.balance)}
-              </Num>
+                <Num>{formatAriary(chosen.balance)}</Num>
+              </span>
             </span>
           )
         }
@@ -73,33 +75,11 @@ function NothingToChoose({
   error,
   refresh,
 }: TreasuryFieldProps['read'] & { method: PayingMethod }) {
-  if (loading || relecture) {
-    return (
-      <p className="note">
-        <Icone role="attente" />
-        <span className="note__text">Chargement…</span>
-      </p>
-    );
-  }
-  if (!error) {
-    return (
-      <p className="note note--warning">
-        <Icone role="alerte" />
-        <span className="note__text">{NONE_USABLE[method]}</span>
-      </p>
-    );
-  }
+  if (loading || relecture) return <Note icone="attente" texte="Chargement…" />;
+  if (!error) return <Note ton="warning" texte={NONE_USABLE[method]} />;
   return (
-    <div className="note note--error" role="alert">
-      <Icone role="erreur" />
-      <div className="note__text">
-        La liste des caisses n’a pas pu être lue (connexion perdue ou refusée).
-        <div className="note__actions">
-          <button type="button" className="small-button" onClick={() => void refresh()}>
-            Réessayer
-          </button>
-        </div>
-      </div>
-    </div>
+    <Note ton="error" texte="La liste des caisses n’a pas pu être lue (connexion perdue ou refusée).">
+      <BoutonNote action={() => void refresh()}>Réessayer</BoutonNote>
+    </Note>
   );
 }

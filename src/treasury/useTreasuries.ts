@@ -69,7 +69,7 @@ export function useTreasury(id: string) {
     of: id,
     read: () => apiRequest<Treasury>(cheminDe('treasuries', id)),
     accept(treasury) {
-      const update = (known: Treasury) => (known.id === treasury.id ? { ...known, ...treasury } : known);
+      const update = (known: Treasury) => (known.id === id ? { ...known, ...treasury } : known);
       const list = treasuriesCache.lire();
       if (list) treasuriesCache.ecrire(list.map(update));
     },
@@ -117,7 +117,7 @@ const NONE: readonly Treasury[] = [];
 
 const listOf = <T>(answer: unknown): T[] => (Array.isArray(answer) ? answer : []);
 
-const timeOf = ({ date, createdAt }: TreasuryMovement): number => Date.parse(date ?? createdAt ?? '') || 0;
+const timeOf = ({ date, createdAt }: TreasuryMovement): number => Date.parse(date || createdAt || '') || 0;
 
 // ---------- Reads of a page ----------
 
