@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { useAller } from '../kit/aller';
+import { nombre } from '../kit/centimes';
 import { EmptyState } from '../kit/EmptyState';
 import { useWarehouse } from '../kit/entrepots';
 import { messageErreurAvecConseil, nettoyerMessage } from '../kit/erreurLecture';
@@ -55,18 +56,23 @@ function SlipList() {
   };
   useReloadOnReconnect(error !== null && !refreshing, reload);
 
+  const content = ready ? (filtered.length > 0 ? 'rows' : 'none') : slips.loading || refreshing ? 'waiting' : 'failed';
   const list = useRef<HTMLDivElement>(null);
-  const scrollToTop = useScrollRestore(list, { opening, state: view, ready: filtered.length > 0 });
+  const scrollToTop = useScrollRestore(list, { opening, state: view, ready: content === 'rows' });
   const filter = (changes: Partial<ListViewState>) => {
-    setView({ ...view, ...changes, visibleCount: ROWS_PER_PAGE });
+    setView((current) => ({ ...current, ...changes, visibleCount: ROWS_PER_PAGE }));
     scrollToTop();
   };
+  const showMore = () =>
+    setView((current) => ({
+      ...current,
+      visibleCount: Math.min(current.visibleCount + ROWS_PER_PAGE, filtered.length),
+    }));
 
   const search = useSearchInUse();
   const aller = useAller();
   const open = useCallback((id: string) => aller(cheminDe('bordereaux', id)), [aller]);
 
-  const content = ready ? (filtered.length > 0 ? 'rows' : 'none') : slips.loading || refreshing ? 'waiting' : 'failed';
   return (
     <main className="page" onFocus={search.onFocus} onBlur={search.onBlur}>
       <PageHeader
@@ -74,7 +80,7 @@ function SlipList() {
         subtitle={
           ready ? (
             <Num>
-              {filtered.length} · {formatAriary(filtered.reduce((sum, { totalAmount = 0 }) => sum + totalAmount, 0))}
+              {filtered.length} · {formatAriary(filtered.reduce((sum, slip) => sum + nombre(slip.totalAmount), 0))}
             </Num>
           ) : content === 'waiting' ? (
             'Chargement…'
@@ -106,14 +112,7 @@ function SlipList() {
       <PullToRefresh onRefresh={refresh} scrollRef={list} className={classOf(content, opening.scrollY > 0)}>
         {ready && <RefreshState {...slips} refreshing={refreshing} onRetry={reload} />}
         {content === 'rows' && (
-          <SlipRows
-            slips={filtered}
-            visibleCount={view.visibleCount}
-            onOpen={open}
-            onMore={() =>
-              setView({ ...view, visibleCount: Math.min(view.visibleCount + ROWS_PER_PAGE, filtered.length) })
-            }
-          />
+          <SlipRows slips={filtered} visibleCount={view.visibleCount} onOpen={open} onMore={showMore} />
         )}
         {content === 'none' && <NoSlip view={view} warehouse={currentWarehouseName} />}
         {content === 'waiting' && <ListSkeleton rows={8} />}
@@ -133,7 +132,7 @@ function SlipList() {
 function classOf(content: string, scrolled: boolean): string {
   if (content !== 'rows') return 'bordereaux--message';
   // Rows that the engine skips have no height yet: a place among them is found only when all are laid out.
-  return scrolled ? 'list bordereaux--entiers' : 'list';
+  return scrolled ? 'list bordereaux bordereaux--entiers' : 'list bordereaux';
 }
 
 interface RefreshStateProps {
@@ -160,8 +159,10 @@ function RefreshState({ lastReadAt, error, perimee, refreshing, onRetry }: Refre
   return (
     perimee && (
       <p className="bordereaux__etat" role="status">
-        <Icone role="attente" taille={16} />
-        Mise à jour…
+        <span>
+          <Icone role="attente" taille={16} />
+          Mise à jour…
+        </span>
       </p>
     )
   );

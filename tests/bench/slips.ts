@@ -3,7 +3,8 @@
  * customers. Run: npx vite build --mode practice && npx tsx tests/bench/slips.ts
  *
  * Once its answers are there, the long list may take 1.5 times as long to be painted as the short one. A typed letter of
- * the search may take 100 ms.
+ * the search may take 100 ms. The phone asks for slips and customers at once; the slips are sorted while the customers
+ * are awaited, so the limit is missed when the slips come last.
  */
 import { chromium } from 'playwright';
 import type { Size } from '../../dev-server/area';
@@ -12,7 +13,7 @@ import config from '../../playwright.config';
 import { CLES } from '../../src/link/cles';
 import { signedInStorage } from '../roads/practice';
 
-const ROUNDS = 9;
+const ROUNDS = 5;
 const SLOWER = 6;
 const PHONE = { viewport: { width: 360, height: 760 }, isMobile: true, hasTouch: true, locale: 'fr-FR' };
 
@@ -41,13 +42,16 @@ const MARKS = `
 `;
 
 const browser = await chromium.launch(config.use?.launchOptions);
-const short = await measure('small');
-const long = await measure('large');
-console.log(`The long list takes ${(long / short).toFixed(2)} times as long as the short one.`);
+for (const last of ['/clients', '/settlementSlips/list']) {
+  console.log(`\n${last} comes last`);
+  const short = await measure('small', last);
+  const long = await measure('large', last);
+  console.log(`The long list takes ${(long / short).toFixed(2)} times as long as the short one.`);
+}
 await browser.close();
 
 /** The processor time to paint the list, in ms. */
-async function measure(size: Size): Promise<number> {
+async function measure(size: Size, last: string): Promise<number> {
   const practice = await startPracticeBusiness({ client: 'dist-practice', size });
   const storage = { ...(await signedInStorage(practice.business, 'recouvre')), [CLES.entrepot]: '3' };
   const lists: number[] = [];
@@ -60,8 +64,7 @@ async function measure(size: Size): Promise<number> {
     await protocol.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
     const readMarks = await traceMarks();
 
-    // The slips come last, so that all the work on them is measured.
-    practice.business.levers.delayNext({ path: '/settlementSlips/list', ms: 2_000 });
+    practice.business.levers.delayNext({ path: last, ms: 2_000 });
     await page.goto(practice.url);
     await page.locator('.row-card').first().waitFor();
     await page.getByRole('button', { name: 'Rechercher' }).click();
