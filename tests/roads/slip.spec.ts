@@ -1,4 +1,5 @@
 import { expect, type Page } from '@playwright/test';
+import type { Treasury } from '../../dev-server/areas/cashBook';
 import type { Slip } from '../../dev-server/areas/slipBook';
 import type { Business } from '../../dev-server/core';
 import { contradictions } from '../support/books';
@@ -59,6 +60,27 @@ test('the amount being typed stays in sight when the keyboard rises and the shee
       return field!.y + field!.height <= footer!.y;
     })
     .toBe(true);
+});
+
+test('the money goes where the sheet said, also when a fresh list would offer another cash box first', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone({ username: 'recouvre', path: '/bordereaux/S21' });
+  await choose(page, 'Ajouter un paiement');
+  await shown(page, '→ alimente Caisse tournée Hery');
+  await page.goBack();
+  await expect(sheet(page)).toBeHidden();
+
+  const treasuries = business.collection<Treasury>('treasuries');
+  treasuries.insert({ ...treasuries.get('T1')!, id: 'T0', name: 'Caisse A', balance: 0 });
+  business.levers.delayNext({ path: '/treasuries', ms: 300 });
+  await choose(page, 'Ajouter un paiement');
+  await tap(page, /^Caisse Caisse tournée Hery/);
+  await expect(page.getByRole('option', { name: 'Caisse A' })).toBeVisible();
+  await page.goBack();
+  await shown(page, '→ alimente Caisse tournée Hery');
+  treasuries.remove('T0');
 });
 
 test('a payment whose answer is lost after its first part is resumed with the second', async ({
