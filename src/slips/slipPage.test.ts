@@ -152,6 +152,15 @@ describe('actions without a sheet', () => {
     });
   });
 
+  test('settings that never come do not keep the page covered', async () => {
+    business.levers.delayNext({ path: '/settings/company', ms: 600_000, times: 2 });
+    const slip = slips().get('S07')!;
+    const settling = solderPetitReste(slip, computeSlipBalancesRounded(slip), flow);
+    await phone.advance(16_000);
+    expect(occuper).toHaveBeenLastCalledWith();
+    expect((await settling)?.texte).toMatch(/n’a pas pu être lu : le petit reste n’est pas soldé/);
+  });
+
   test.each([
     [{ nu: 99.99 }, {}, undefined],
     [{ nu: 100 }, {}, /Le reste de 100 Ar n’est pas un petit reste : .* de 0,50 Ar à moins de 100 Ar se solde/],

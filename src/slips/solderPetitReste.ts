@@ -2,6 +2,7 @@ import { formatAriaryCentimes as montant } from '../kit/formats';
 import { vibrer } from '../kit/gestes';
 import { type CompanySettings, lireSante, lireSociete, type ServerHealth } from '../kit/lectures';
 import { apiRequest } from '../link/apiRequest';
+import { avecRelance } from '../link/avecRelance';
 import {
   lireReglageArrondi,
   MSG_LECTURE_REGLAGE,
@@ -31,7 +32,7 @@ export async function solderPetitReste(
   const { totalBalance: total } = balance;
 
   occuper(MSG_LECTURE_REGLAGE);
-  const [company, health] = await Promise.all([lireSociete(), lireSante()]);
+  const [company, health] = await Promise.all([soon(lireSociete), soon(lireSante)]);
   occuper();
   const refusal = refusPetitReste(balance, { company, health, mayPay: can('settlements:payment') });
   if (refusal) return { ton: 'info', texte: refusal };
@@ -70,6 +71,10 @@ export async function solderPetitReste(
     occuper();
   }
 }
+
+/** Null when no answer comes: the page is covered meanwhile, and a silent link must not hold its user up for minutes. */
+const soon = <T>(read: () => Promise<T | null>): Promise<T | null> =>
+  avecRelance(read, { relanceApresMs: 8_000, relancesSurSilence: 1, attenteFinaleMs: 8_000 }).catch(() => null);
 
 interface Conditions {
   /** Each is null when it could not be read. */
