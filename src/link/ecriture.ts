@@ -231,6 +231,8 @@ export async function verifierMarque<T>(
   verifier: (marque: MarqueEcriture) => Promise<T | false | null>,
 ): Promise<T | false | null> {
   const connexion = numeroConnexion();
+  // As of the question: its answer may travel longer than the request that it knows nothing about.
+  const enRoute = envoiEnRoute(marque);
   let constat: T | false | null;
   try {
     constat = await verifier(marque);
@@ -239,7 +241,7 @@ export async function verifierMarque<T>(
   }
   if (constat !== false) return constat ?? null;
   const autreConnexion = numeroConnexion() !== connexion;
-  return autreConnexion || envoiEnRoute(marque) || !memeJson(marque, lireEcriture(type, id)) ? null : false;
+  return autreConnexion || enRoute || !memeJson(marque, lireEcriture(type, id)) ? null : false;
 }
 
 function envoiEnRoute({ extra }: MarqueEcriture): boolean {

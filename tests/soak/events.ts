@@ -97,6 +97,12 @@ export async function play(start: StartApplication, { wifi, events: names }: Seq
   return scene.wrong;
 }
 
+const INTERRUPTIONS = [
+  'the next write travels for 70 s',
+  'the phone ends the application',
+  'another user signs in',
+] as const;
+
 const oneOf = <T extends object>(table: T) => fc.constantFrom(...(Object.keys(table) as (keyof T)[]));
 
 export const anySequence: fc.Arbitrary<Sequence> = fc.record({
@@ -108,6 +114,8 @@ export const anySequence: fc.Arbitrary<Sequence> = fc.record({
       { weight: 2, arbitrary: oneOf(writeFaults) },
       { weight: 1, arbitrary: oneOf(otherFaults) },
       { weight: 2, arbitrary: oneOf(surroundings) },
+      // Faults in the journal show most often where these meet.
+      { weight: 2, arbitrary: fc.constantFrom<EventName>(...INTERRUPTIONS) },
     ),
     { minLength: 1, maxLength: 30, size: 'max' },
   ),

@@ -55,6 +55,17 @@ const remembered: Record<string, Sequence> = {
       'press cash',
     ],
   },
+  'the server computer had not yet received the write when it was asked, and its answer came late': {
+    wifi: false,
+    events: [
+      'the next write travels for 70 s',
+      'press cash',
+      'the phone ends the application',
+      'wait 61 s',
+      'the next check is answered after 50 s',
+      'press cash',
+    ],
+  },
   'a second press said that nothing was sent, while the first still prepared to send': {
     wifi: true,
     events: [
