@@ -99,6 +99,18 @@ function Feuille({
   );
 }
 
+/** The sheet has come to rest: the keyboard may rise. */
+const FOCUS_MS = 280;
+
+/** Puts the user into a field of a sheet that has just opened. */
+export function useFocusOuverture(champ: RefObject<HTMLElement | null>, actif = true): void {
+  useEffect(() => {
+    if (!actif) return;
+    const minuterie = setTimeout(() => champ.current?.focus(), FOCUS_MS);
+    return () => clearTimeout(minuterie);
+  }, [champ, actif]);
+}
+
 /** The field being typed in stays in sight when the keyboard rises, and when the footer grows by what is typed. */
 function useChampEnVue(corps: RefObject<HTMLElement | null>) {
   useEffect(() => {

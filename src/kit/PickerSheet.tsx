@@ -1,5 +1,5 @@
 import { memo, type ReactNode, useCallback, useEffect, useId, useMemo, useRef, useState } from 'react';
-import { BottomSheet } from './BottomSheet';
+import { BottomSheet, useFocusOuverture } from './BottomSheet';
 import type { Ton } from './couleurs';
 import { onduler, toucher } from './gestes';
 import { Icone, type RoleIcone } from './icones';
@@ -32,8 +32,6 @@ export interface PickerSheetProps {
 }
 
 const OPTIONS_SANS_RECHERCHE = 5;
-/** The sheet has come to rest: the keyboard may rise. */
-const FOCUS_MS = 280;
 /** So that the choice is seen before the sheet goes. */
 const FERMETURE_MS = 120;
 
@@ -93,10 +91,7 @@ function Choix({
 
 function ChampRecherche({ value, onChange }: { value: string; onChange: (texte: string) => void }) {
   const champ = useRef<HTMLInputElement>(null);
-  useEffect(() => {
-    const minuterie = setTimeout(() => champ.current?.focus(), FOCUS_MS);
-    return () => clearTimeout(minuterie);
-  }, []);
+  useFocusOuverture(champ);
   return (
     <span className="field__box">
       <Icone role="rechercher" />

@@ -1,5 +1,6 @@
-import { useEffect, useId, useRef } from 'react';
+import { useId, useRef } from 'react';
 import { formatMontant, saisieMontant } from '../kit/amount';
+import { useFocusOuverture } from '../kit/BottomSheet';
 import { toucher } from '../kit/gestes';
 import { Icone } from '../kit/icones';
 import { mettreEnForme } from '../kit/miseEnForme';
@@ -48,9 +49,6 @@ export function PaymentAmounts({ form, isRefund, texts, disabled, onEnter }: Pay
   );
 }
 
-/** The sheet has come to rest: the keyboard may rise. */
-const FOCUS_MS = 280;
-
 interface AmountInputProps {
   field: AmountField;
   text: string;
@@ -62,11 +60,7 @@ interface AmountInputProps {
 function AmountInput({ field, text, disabled, autoFocus, onEnter }: AmountInputProps) {
   const id = useId();
   const input = useRef<HTMLInputElement>(null);
-  useEffect(() => {
-    if (!autoFocus) return;
-    const timer = setTimeout(() => input.current?.focus(), FOCUS_MS);
-    return () => clearTimeout(timer);
-  }, [autoFocus]);
+  useFocusOuverture(input, autoFocus);
   return (
     <div className="field">
       <label className="field__label" htmlFor={id}>
