@@ -2,6 +2,8 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 
 type Journal = typeof import('./ecriture') &
+  typeof import('./envoyerUneFois') &
+  typeof import('./envoyerEtapes') &
   typeof import('./marques') & { ErreurApi: typeof import('./erreurs').ErreurApi };
 
 let phone: TestPhone;
@@ -14,7 +16,13 @@ async function start(after: 'reload' | 'end' = 'reload') {
   const { installerPlateforme } = await import('./plateforme');
   installerPlateforme(phone.plateforme);
   const { ErreurApi } = await import('./erreurs');
-  journal = { ...(await import('./ecriture')), ...(await import('./marques')), ErreurApi };
+  journal = {
+    ...(await import('./ecriture')),
+    ...(await import('./envoyerUneFois')),
+    ...(await import('./envoyerEtapes')),
+    ...(await import('./marques')),
+    ErreurApi,
+  };
 }
 
 beforeEach(async () => {

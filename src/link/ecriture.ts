@@ -1,5 +1,5 @@
-import { cleEtape, isValidIdempotencyKey, nouvelUuid } from './cles';
-import { ErreurApi } from './erreurs';
+import { isValidIdempotencyKey, nouvelUuid } from './cles';
+import type { ErreurApi } from './erreurs';
 import {
   DUREE_MARQUE_ECRITURE,
   effacerMarqueEcriture,
@@ -9,7 +9,6 @@ import {
 } from './marques';
 import { type Annuler, plateforme } from './plateforme';
 import { numeroConnexion } from './session';
-import type { RepereCompte, ResultatVerification } from './verifierEnregistrement';
 
 /**
  * The write journal: each guarded write of a page has a marker, keyed by a kind and an id of the page's choice. It
@@ -169,7 +168,8 @@ function poser(type: string, id: string, marque: MarqueEcriture): MarqueEcriture
   return marque;
 }
 
-const cleDeRangement = (type: string, id: string) => `${PREFIXE_MARQUE_ECRITURE}${nettoyer(type)}.${nettoyer(id)}`;
+export const cleDeRangement = (type: string, id: string) =>
+  `${PREFIXE_MARQUE_ECRITURE}${nettoyer(type)}.${nettoyer(id)}`;
 
 const nettoyer = (valeur: unknown) =>
   String(valeur ?? '')
@@ -188,16 +188,7 @@ export function messageErreurEcriture(erreur: unknown, parDefaut = 'Erreur lors 
   return String(message ?? '').trim() || parDefaut;
 }
 
-// ---------- Checking an earlier send ----------
-
-export const MSG_VERIFICATION_IMPOSSIBLE =
-  'Impossible de vérifier si la saisie précédente a été enregistrée (serveur injoignable). Rien n’est renvoyé, pour ne pas l’enregistrer deux fois : réessayez quand la connexion revient.';
-export const MSG_ETAT_SERVEUR_ILLISIBLE =
-  'Impossible de lire l’état du serveur avant l’envoi (serveur injoignable). Rien n’a été envoyé : réessayez quand la connexion revient.';
-export const MSG_DEJA_ENREGISTREE =
-  'Cette saisie était déjà enregistrée (l’envoi précédent avait abouti, seule la réponse s’était perdue) : rien n’a été renvoyé.';
-const MSG_ETAPE_INVERIFIABLE =
-  'Impossible de vérifier ce qui a été enregistré (serveur injoignable). Rien n’est renvoyé : réessayez quand la connexion revient.';
+// ---------- A send under way, and checking what became of it ----------
 
 /**
  * Runs a request of the write. Its marker tells whoever comes meanwhile, even after a reload, that it is under way: again
@@ -257,271 +248,7 @@ export function estInchangee(type: string, id: string, { cle, envoye }: MarqueEc
   return marque?.cle === cle && marque.envoye === envoye;
 }
 
-export type SuiteVerification<C> =
-  | { suite: 'envoyer'; precedenteEcrite?: undefined }
-  /** The earlier entry was recorded and the current one is another: it waits for a press of its own. */
-  | { suite: 'envoyer'; precedenteEcrite: true; contenu?: C; envoyeLe: string }
-  | { suite: 'impossible'; message: string }
-  | { suite: 'deja-ecrite'; message: string; contenu?: C; envoyeLe: string };
-
-interface OptionsVerification<C> {
-  /** What is about to be sent. */
-  courant: C;
-  /** Whether two contents are the same entry. */
-  identique?: (precedent: C, courant: C) => boolean;
-  verifier: (contenu: C, marque: MarqueEcriture) => Promise<ResultatVerification>;
-}
-
-/** Whether a new send may go out, given what became of an earlier one. */
-export async function verifierEnvoiPrecedent<C>(
-  type: string,
-  id: string,
-  { courant, identique = memeJson, verifier }: OptionsVerification<C>,
-): Promise<SuiteVerification<C>> {
-  const forme = formeOuverte(type, id);
-  const marque = lireEcriture(type, id);
-  if (!marque?.envoye) return { suite: 'envoyer' };
-
-  const contenu = (marque.extra?.contenu ?? undefined) as C | undefined;
-  const enregistree = await verifierMarque(type, id, marque, () => verifier(contenu ?? courant, marque));
-  if (enregistree === null) return { suite: 'impossible', message: MSG_VERIFICATION_IMPOSSIBLE };
-  if (!enregistree) {
-    reinitialiserEcriture(type, id);
-    return { suite: 'envoyer' };
-  }
-  if (estInchangee(type, id, marque)) conclureEcriture(type, id, forme);
-  const precedent = { contenu, envoyeLe: marque.date };
-  if (contenu === undefined || identique(contenu, courant)) {
-    return { suite: 'deja-ecrite', message: MSG_DEJA_ENREGISTREE, ...precedent };
-  }
-  ecritureAEnvoyer(type, id);
-  return { suite: 'envoyer', precedenteEcrite: true, ...precedent };
-}
-
-/** For documents: a `signature` says whether two contents are the same entry. */
-export const verifierEnvoiPrecedentSigne = <C extends { signature?: string }>(
-  type: string,
-  id: string,
-  { courant, verifier }: { courant: C; verifier: (marque: MarqueEcriture) => Promise<ResultatVerification> },
-): Promise<SuiteVerification<C>> =>
-  verifierEnvoiPrecedent(type, id, {
-    courant,
-    identique: (precedent, actuel) => precedent.signature === actuel?.signature,
-    verifier: (_contenu, marque) => verifier(marque),
-  });
-
-// ---------- One request, once ----------
-
-export type IssueEnvoi<C> =
-  | { issue: 'envoye' }
-  | { issue: 'impossible'; message: string }
-  | { issue: 'deja-ecrite'; message: string; contenu?: C; envoyeLe: string }
-  /** Nothing was sent; the next press sends the current entry. */
-  | { issue: 'precedente-ecrite'; contenu?: C; envoyeLe: string };
-
-interface OptionsEnvoi<C> extends Omit<OptionsVerification<C>, 'courant'> {
-  contenu: C;
-  /** Counts the matching records just before the send; null when it cannot. */
-  repere?: () => Promise<RepereCompte | null>;
-  envoyer: (cle: string) => Promise<unknown>;
-}
-
-/** The forms whose entry waits for its count; the marker's name stands for a form that holds none. */
-const enPreparation = new Set<FormeEcriture | string>();
-
-/** Its failure is that of `envoyer`; the marker then stays, and the next press checks first. */
-export async function envoyerUneFois<C extends object>(
-  type: string,
-  id: string,
-  { contenu: saisie, identique, verifier, repere: compter, envoyer }: OptionsEnvoi<C>,
-): Promise<IssueEnvoi<C>> {
-  const forme = formeOuverte(type, id);
-  const contenu = { ...saisie };
-  const precedent = await verifierEnvoiPrecedent(type, id, { courant: contenu, identique, verifier });
-  if (precedent.suite === 'impossible') return { issue: 'impossible', message: precedent.message };
-  if (precedent.suite === 'deja-ecrite') {
-    const { suite: issue, ...faits } = precedent;
-    return { issue, ...faits };
-  }
-  if (precedent.precedenteEcrite) {
-    return { issue: 'precedente-ecrite', contenu: precedent.contenu, envoyeLe: precedent.envoyeLe };
-  }
-
-  let repere: RepereCompte | null | undefined;
-  if (compter) {
-    const ouverte = majEcriture(type, id, {});
-    const presse = forme ?? cleDeRangement(type, id);
-    // An earlier press still counts, and sends as soon as it can: this one could not say that nothing leaves.
-    if (enPreparation.has(presse)) return { issue: 'impossible', message: MSG_VERIFICATION_IMPOSSIBLE };
-    enPreparation.add(presse);
-    try {
-      repere = await compter();
-    } finally {
-      enPreparation.delete(presse);
-    }
-    if (!repere) return { issue: 'impossible', message: MSG_ETAT_SERVEUR_ILLISIBLE };
-    // The user closed the form meanwhile.
-    if (!estInchangee(type, id, ouverte)) return { issue: 'impossible', message: MSG_VERIFICATION_IMPOSSIBLE };
-  }
-
-  const { extra } = marquerEnvoyee(type, id);
-  const marque = majEcriture(type, id, { extra: { ...extra, contenu, ...(repere ? { repere } : {}) } });
-  await suivreEnvoi(type, id, () => envoyer(marque.cle));
-  if (estInchangee(type, id, marque)) conclureEcriture(type, id, forme);
-  return { issue: 'envoye' };
-}
-
-// ---------- Several requests, each once ----------
-
-export interface EtapeEcriture {
-  /** Unique within the write. */
-  nom: string;
-  /** Sends the step's request with this key; done when the server recorded it. */
-  executer: (cle: string) => Promise<unknown>;
-  /** Asks whether the step was recorded. Without it, an uncertain step is sent again under the same key. */
-  verifier?: () => Promise<ResultatVerification>;
-}
-
-export class ErreurEtapes extends Error {
-  readonly peutEtreEnregistre: boolean;
-
-  constructor(
-    readonly causeOriginale: unknown,
-    /** Steps recorded so far. */
-    readonly faites: number,
-    readonly total: number,
-  ) {
-    const progres = faites > 0 && faites < total ? ` — ${texteEtapesFaites(faites, total)}.` : '';
-    super(messageErreurEcriture(causeOriginale) + progres);
-    this.name = 'ErreurEtapes';
-    this.peutEtreEnregistre = erreurPeutEtreEnregistree(causeOriginale);
-  }
-}
-
-/** Sends the steps in order and resumes after an interruption; fails with `ErreurEtapes`. */
-export async function envoyerEtapes(
-  type: string,
-  id: string,
-  etapes: EtapeEcriture[],
-  empreinte?: string,
-): Promise<{ dejaEcrites: string[]; envoyees: string[] }> {
-  const forme = formeOuverte(type, id);
-  const connexion = numeroConnexion();
-  const depart = marquerEnvoyee(type, id, empreinte);
-  const plan = [...new Set([...(depart.plan ?? []), ...etapes.map(({ nom }) => nom)])];
-  majEcriture(type, id, { plan });
-  const total = plan.filter((nom) => depart.etapes.includes(nom) || etapes.some((etape) => etape.nom === nom)).length;
-
-  const dejaEcrites: string[] = [];
-  const envoyees: string[] = [];
-  for (const [index, nom] of plan.entries()) {
-    const etape = etapes.find((candidate) => candidate.nom === nom);
-    if (!etape || lireEcriture(type, id)?.etapes.includes(nom)) continue;
-    try {
-      // Another user may have signed in while an answer travelled: the rest is not recorded in his name.
-      if (numeroConnexion() !== connexion) throw etapeInverifiable();
-      const trouvee = await passerEtape(type, id, depart.cle, etape, index + 1);
-      (trouvee ? dejaEcrites : envoyees).push(nom);
-    } catch (erreur) {
-      throw new ErreurEtapes(erreur, lireEcriture(type, id)?.etapes.length ?? 0, total);
-    }
-  }
-  const marque = lireEcriture(type, id);
-  if (marque?.cle === depart.cle) {
-    // A marker whose steps are all recorded would pass the next entry off as sent: the next form asks about the last one.
-    const [derniere] = marque.etapes.slice(-1);
-    const verifiable = etapes.some(({ nom, verifier }) => nom === derniere && verifier);
-    if (formeOuverte(type, id) !== forme && verifiable) {
-      majEcriture(type, id, { etapes: marque.etapes.slice(0, -1), incertaine: derniere });
-    } else {
-      oublierEcriture(type, id);
-    }
-  }
-  return { dejaEcrites, envoyees };
-}
-
-/** Gives true when the step was found recorded, and not sent. `cle` tells whose run this is. */
-async function passerEtape(
-  type: string,
-  id: string,
-  cle: string,
-  { nom, executer, verifier }: EtapeEcriture,
-  position: number,
-): Promise<boolean> {
-  // The marker may be another one by the time an answer comes: the user gave the entry up, or another press settled it.
-  const conclure = (issue: (marque: MarqueEcriture) => Partial<MarqueEcriture>) => {
-    const marque = lireEcriture(type, id);
-    if (marque?.cle !== cle) return;
-    const incertaine = marque.incertaine === nom ? undefined : marque.incertaine;
-    majEcriture(type, id, { incertaine, ...issue(marque) });
-  };
-
-  const marque = lireEcriture(type, id);
-  if (marque?.cle !== cle) throw etapeInverifiable();
-  const enDoute = marque.incertaine === nom && verifier !== undefined;
-  const trouvee = enDoute && (await verifierMarque(type, id, marque, verifier));
-  if (trouvee === null) throw etapeInverifiable();
-
-  if (!trouvee) {
-    const refus = marque.refusNets?.[nom] ?? 0;
-    let suffixe = String(position);
-    // The server computer answers a key that it knows with its first answer: a new attempt needs a new key.
-    if (enDoute) suffixe += `r${plateforme.maintenant().toString(36)}`;
-    else if (refus > 0) suffixe += `f${refus}`;
-    majEcriture(type, id, { incertaine: nom });
-    try {
-      await suivreEnvoi(type, id, () => executer(cleEtape(cle, suffixe)));
-    } catch (erreur) {
-      if (!erreurPeutEtreEnregistree(erreur)) {
-        conclure(({ refusNets }) => ({ refusNets: { ...refusNets, [nom]: refus + 1 } }));
-      }
-      throw erreur;
-    }
-  }
-  conclure(({ etapes }) => ({ etapes: [...new Set([...etapes, nom])] }));
-  return trouvee;
-}
-
-const etapeInverifiable = () => new ErreurApi(0, MSG_ETAPE_INVERIFIABLE, { peutEtreEnregistre: true });
-
-/** After a failed write: the next one starts anew, unless something was or may have been recorded. */
-export function apresEchecEtapes(type: string, id: string, erreur: unknown): void {
-  // A failure before the first step says nothing about the step that an earlier press left in doubt.
-  if (lireEcriture(type, id)?.incertaine || erreurPeutEtreEnregistree(erreur)) return;
-  reinitialiserEcriture(type, id);
-}
-
-/** The marker of a write of several steps that waits to be resumed. */
-export function repriseEnAttente(type: string, id: string): MarqueEcriture | null {
-  const marque = lireEcriture(type, id);
-  return marque?.envoye && (marque.etapes.length > 0 || marque.incertaine) ? marque : null;
-}
-
-export function texteEtapesFaites(faites: number, total: number): string {
-  return faites > 1
-    ? `${faites} étapes sur ${total} enregistrées : appuyez sur Reprendre pour finir`
-    : `${faites} étape sur ${total} enregistrée : appuyez sur Reprendre pour finir`;
-}
-
-/** Closes a sheet, as after a success when a check found the earlier send. Gives false while the sheet has to stay. */
-export function fermerApresVerification({
-  busy,
-  trouve,
-  onSuccess,
-  onClose,
-}: {
-  busy: boolean;
-  trouve: boolean;
-  onSuccess: () => void;
-  onClose: () => void;
-}): boolean {
-  if (busy) return false;
-  if (trouve) onSuccess();
-  else onClose();
-  return true;
-}
-
-const memeJson = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b);
+export const memeJson = (a: unknown, b: unknown): boolean => JSON.stringify(a) === JSON.stringify(b);
 
 function lireJson(texte: string | null): unknown {
   try {

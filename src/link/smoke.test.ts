@@ -13,6 +13,7 @@ async function start(phone: TestPhone) {
     ...(await import('./apiRequest')),
     ...(await import('./compte')),
     ...(await import('./ecriture')),
+    ...(await import('./envoyerUneFois')),
     ...(await import('./etatWifi')),
     ...(await import('./pontLan')),
     ...(await import('./relais')),

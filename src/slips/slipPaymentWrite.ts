@@ -3,23 +3,20 @@ import { formatAriaryCentimes as montant, roundTo } from '../kit/formats';
 import { apiRequest } from '../link/apiRequest';
 import { nouvelUuid } from '../link/cles';
 import {
-  apresEchecEtapes,
   conclureEcriture,
-  type ErreurEtapes,
-  envoyerEtapes,
   erreurPeutEtreEnregistree,
   estInchangee,
   type FormeEcriture,
   formeOuverte,
   lireEcriture,
   type MarqueEcriture,
-  MSG_VERIFICATION_IMPOSSIBLE,
   majEcriture,
   messageErreurEcriture,
   noterExtra,
   reinitialiserEcriture,
-  texteEtapesFaites,
 } from '../link/ecriture';
+import { apresEchecEtapes, type ErreurEtapes, envoyerEtapes, texteEtapesFaites } from '../link/envoyerEtapes';
+import { MSG_VERIFICATION_IMPOSSIBLE } from '../link/envoyerUneFois';
 import type { ErreurApi } from '../link/erreurs';
 import { plateforme } from '../link/plateforme';
 import { PAYMENT_PARTS, type PartSums, type PaymentPart } from './paymentForm';

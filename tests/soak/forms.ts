@@ -1,9 +1,6 @@
 import { apiRequest } from '../../src/link/apiRequest';
 import {
   AGE_MAX_ENVOI_SIMPLE,
-  apresEchecEtapes,
-  envoyerEtapes,
-  envoyerUneFois,
   erreurPeutEtreEnregistree,
   estInchangee,
   lireEcriture,
@@ -11,11 +8,11 @@ import {
   noterContenu,
   noterExtra,
   oublierEcriture,
-  repriseEnAttente,
   tenirEcriture,
-  verifierEnvoiPrecedentSigne,
   verifierMarque,
 } from '../../src/link/ecriture';
+import { apresEchecEtapes, envoyerEtapes, repriseEnAttente } from '../../src/link/envoyerEtapes';
+import { envoyerUneFois, verifierEnvoiPrecedentSigne } from '../../src/link/envoyerUneFois';
 import type { ErreurApi } from '../../src/link/erreurs';
 import { currentUser } from '../../src/link/session';
 import { poigneeEcriture } from '../../src/link/useEcriture';
