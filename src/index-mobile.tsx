@@ -7,6 +7,7 @@ import { ecouterHistorique } from './kit/pileModale';
 import { demarrerLien } from './link/demarrage';
 import { brancherCatalogues } from './link/langue';
 import { App } from './shell/App';
+import { ouvrirPageParDefaut } from './shell/AppRoutes';
 import { demarrer } from './shell/demarrage';
 import { demarrerBordereaux } from './slips/slipsStore';
 import { chargerCatalogue } from './translation/catalogue';
@@ -19,6 +20,7 @@ ecouterHistorique();
 ecouterErreursImpression();
 void demarrer({
   afficher() {
+    ouvrirPageParDefaut();
     // The error screen tells the user. The failure itself may hold his data and is not for the phone's log.
     const onCaughtError = import.meta.env.DEV ? undefined : () => {};
     createRoot(document.getElementById('root')!, { onCaughtError }).render(<App />);

@@ -31,7 +31,7 @@ export interface ListCardProps {
   nouveauGroupe?: boolean;
 }
 
-const DERNIERE_ENTREE_MS = 300;
+const DERNIERE_ENTREE_MS = 200;
 
 /**
  * One row of a list. Long lists wrap it in a `memo` component of their own that takes the record, so that a typed

@@ -1,5 +1,7 @@
 import { Navigate, Route, Routes } from 'react-router';
+import { sansEchec } from '../link/session';
 import { can } from './droits';
+import { choisirEcran } from './ecran';
 import { pageParDefaut } from './navigation';
 import { PAGES, type PageProps } from './pages';
 import { RouteGuard } from './RouteGuard';
@@ -17,4 +19,12 @@ export function AppRoutes({ onLogout }: PageProps) {
       <Route path="*" element={<Navigate to={pageParDefaut(can)} replace />} />
     </Routes>
   );
+}
+
+/** Before the first drawing: led there by the route above, the router would draw the application twice. */
+export function ouvrirPageParDefaut(): void {
+  sansEchec(() => {
+    const sansChemin = /^(#\/?)?$/.test(location.hash);
+    if (sansChemin && choisirEcran() === 'pages') history.replaceState(history.state, '', `#${pageParDefaut(can)}`);
+  });
 }

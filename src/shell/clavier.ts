@@ -19,11 +19,17 @@ export function mesurerClavier(avant: MesureClavier | undefined, largeur: number
 
 let mesure: MesureClavier | undefined;
 
-export function useKeyboardOpen(): boolean {
-  return useSyncExternalStore(surRedimension, () => {
-    mesure = mesurerClavier(mesure, window.innerWidth, window.innerHeight);
-    return mesure.ouvert;
-  });
+export const useKeyboardOpen = (): boolean => useSyncExternalStore(surRedimension, clavierOuvert);
+
+/** Measured once, then when the window changes: asking for its size makes the engine lay out the whole page. */
+function clavierOuvert(): boolean {
+  if (!mesure) window.addEventListener('resize', mesurer);
+  return (mesure ?? mesurer()).ouvert;
+}
+
+function mesurer(): MesureClavier {
+  mesure = mesurerClavier(mesure, window.innerWidth, window.innerHeight);
+  return mesure;
 }
 
 function surRedimension(action: () => void): () => void {

@@ -62,7 +62,7 @@ function PartPlaceholders() {
     </div>
   );
   return (
-    <div className="pair" aria-busy="true">
+    <div className="pair skeletons" aria-busy="true">
       {placeholder}
       {placeholder}
     </div>
