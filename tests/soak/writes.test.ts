@@ -79,6 +79,18 @@ const remembered: Record<string, Sequence> = {
       'press cash',
     ],
   },
+  'a slow check counted the next user’s entry, and called the lost one recorded': {
+    wifi: true,
+    events: [
+      'the next write is lost with the link',
+      'press cash',
+      'press payment',
+      'the next check is lost without a word',
+      'another user signs in',
+      'the next write is answered after 3 min',
+      'press cash',
+    ],
+  },
   'a write was refused for its old sign-in when the next user had signed in': {
     wifi: false,
     events: ['all sign-ins end', 'the next write travels for 70 s', 'press invoice', 'another user signs in'],
