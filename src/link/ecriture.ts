@@ -214,7 +214,7 @@ export async function suivreEnvoi<T>(type: string, id: string, envoyer: () => Pr
  * Asks the server computer about the earlier send that `marque` stands for. Use it for every such question: "absent"
  * proves nothing while a request is still under way (perhaps since before a reload), nor after another press touched the
  * marker, and counts as "cannot tell" then. So it does once another user has signed in: the entry is not his to send.
- * "Recorded" proves nothing once another entry was sent under the marker: a check that counts may have met that one.
+ * "Recorded" is handed on as it comes: whoever counts asks `estInchangee` too, since he may have counted a later entry.
  */
 export async function verifierMarque<T>(
   type: string,
@@ -231,10 +231,9 @@ export async function verifierMarque<T>(
   } catch {
     return null;
   }
-  const actuelle = lireEcriture(type, id);
-  if (constat !== false) return actuelle?.envoye && actuelle.cle !== marque.cle ? null : (constat ?? null);
+  if (constat !== false) return constat ?? null;
   const autreConnexion = numeroConnexion() !== connexion;
-  return autreConnexion || enRoute || !memeJson(marque, actuelle) ? null : false;
+  return autreConnexion || enRoute || !memeJson(marque, lireEcriture(type, id)) ? null : false;
 }
 
 function envoiEnRoute({ extra }: MarqueEcriture): boolean {

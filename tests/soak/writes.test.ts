@@ -91,6 +91,20 @@ const remembered: Record<string, Sequence> = {
       'press cash',
     ],
   },
+  'a slow check counted the next user’s entry, whose marker was settled by then': {
+    wifi: true,
+    events: [
+      'the next write is lost with the link',
+      'press cash',
+      'the next write is answered after 3 min',
+      'the next check is lost without a word',
+      'the next write arrives, then the link is cut',
+      'press invoice',
+      'another user signs in',
+      'press cash',
+      'type other entries',
+    ],
+  },
   'a write was refused for its old sign-in when the next user had signed in': {
     wifi: false,
     events: ['all sign-ins end', 'the next write travels for 70 s', 'press invoice', 'another user signs in'],
