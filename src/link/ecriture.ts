@@ -110,8 +110,13 @@ export const formeOuverte = (type: string, id: string): FormeEcriture | undefine
  * of it: the marker stays for the next form, or the user would enter the same again.
  */
 export function conclureEcriture(type: string, id: string, forme: FormeEcriture | undefined): void {
+  const marque = lireEcriture(type, id);
+  if (marque) enregistrees.add(marque.cle);
   if (formeOuverte(type, id) === forme) oublierEcriture(type, id);
 }
+
+/** The keys of the sends that this application knows to be recorded, for checks that are still asking about them. */
+const enregistrees = new Set<string>();
 
 /** To call before the write leaves. `ageMax` is for plain writes: a marker sent longer ago gets a new key and date. */
 export function marquerEnvoyee(type: string, id: string, empreinte?: string, ageMax?: number): MarqueEcriture {
@@ -214,7 +219,8 @@ export async function suivreEnvoi<T>(type: string, id: string, envoyer: () => Pr
  * Asks the server computer about the earlier send that `marque` stands for. Use it for every such question: "absent"
  * proves nothing while a request is still under way (perhaps since before a reload), nor after another press touched the
  * marker, and counts as "cannot tell" then. So it does once another user has signed in: the entry is not his to send.
- * "Recorded" is handed on as it comes: whoever counts asks `estInchangee` too, since he may have counted a later entry.
+ * "Recorded" speaks of this send only while the marker stands for it, or when another press settled it as recorded: the
+ * check may have met a later entry, which was sent under the same record id or counts like this one.
  */
 export async function verifierMarque<T>(
   type: string,
@@ -231,7 +237,8 @@ export async function verifierMarque<T>(
   } catch {
     return null;
   }
-  if (constat !== false) return constat ?? null;
+  if (constat) return estInchangee(type, id, marque) || enregistrees.has(marque.cle) ? constat : null;
+  if (constat !== false) return null;
   const autreConnexion = numeroConnexion() !== connexion;
   return autreConnexion || enRoute || !memeJson(marque, lireEcriture(type, id)) ? null : false;
 }

@@ -87,9 +87,7 @@ function cash(tell: Tell, tellOfEarlier: Tell): Form {
     const content = sent?.envoye && (sent.extra?.contenu as CashEntry | undefined);
     if (!content) return null;
     const isRecorded = await verifierMarque(type, id, sent, () => find(content, sent));
-    // A count that came late may have met the entry that was sent meanwhile.
-    const isKnown = isRecorded === false || (isRecorded === true && estInchangee(type, id, sent));
-    return isKnown ? { sent, content, isRecorded } : null;
+    return isRecorded === null ? null : { sent, content, isRecorded };
   };
 
   let isOpen = true;

@@ -39,6 +39,7 @@ export class Scene {
   private page!: ReturnType<typeof startPageLife>;
   private application!: Application;
   private clockError = 0;
+  private clockChangedAt = Number.NEGATIVE_INFINITY;
   private user = 0;
   private readonly wanted: Wanted[] = [];
 
@@ -75,6 +76,8 @@ export class Scene {
 
   /** The page is loaded anew, or the phone has ended the application and its user starts it again. */
   async restart({ ended = false } = {}): Promise<void> {
+    // The new start has only the clock to tell whether a request of the old one can still be under way.
+    if (this.phone.now() - this.clockChangedAt < CALM_MS) await this.phone.advance(CALM_MS);
     this.page.end();
     if (ended) this.phone.session.clear();
     await this.phone.settle();
@@ -83,9 +86,10 @@ export class Scene {
 
   sleep = (ms: number) => this.page.sleep(ms);
 
+  /** A request that travels while the clock changes is told from a lost one by nothing: none does here. */
   setClock(error: number): void {
-    // After a restart the journal has only the clock to tell whether a request can still be under way.
     this.line.land(true);
+    this.clockChangedAt = this.phone.now();
     this.clockError = error;
   }
 

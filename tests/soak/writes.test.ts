@@ -105,6 +105,22 @@ const remembered: Record<string, Sequence> = {
       'type other entries',
     ],
   },
+  'the check of a lost write found the next entry, which had been sent under the same record id': {
+    wifi: true,
+    events: [
+      'the next write travels for 70 s',
+      'the phone loses its network',
+      'the next check is answered after 3 min',
+      'press invoice',
+      'wait 20 s',
+      'the link is cut, with what travels',
+      'type other entries',
+      'wait 61 s',
+      'the next write is answered after 3 min',
+      'press invoice',
+      'the next write is lost with the link',
+    ],
+  },
   'a write was refused for its old sign-in when the next user had signed in': {
     wifi: false,
     events: ['all sign-ins end', 'the next write travels for 70 s', 'press invoice', 'another user signs in'],
