@@ -124,6 +124,17 @@ test('every question gets its own answer', async ({ page }) => {
   await expect(page.getByRole('alertdialog')).toBeVisible();
 });
 
+test('a ticket reaches the printing service as a whole document for its paper', async ({ page }) => {
+  await page.evaluate(() =>
+    Object.assign(window, { ZuviPrint: { print: (...sent: string[]) => Object.assign(window, { sent }) } }),
+  );
+  await button(page, 'Imprimer').click();
+  const [html, title, paper] = await page.evaluate(() => (window as unknown as { sent: string[] }).sent);
+  expect([title, paper]).toEqual(['Reçu', '58mm']);
+  await page.setContent(html!);
+  await expect(page.getByText('DISTRIBUTION')).toBeVisible();
+});
+
 test('a failure of the printing service is told once, in the words that it gives', async ({ page }) => {
   const fail = (message?: string) =>
     page.evaluate((text) => {

@@ -28,6 +28,31 @@ test('the back button closes "Plus", then leads through the pages to the home pa
   await expectPath(page, '/bordereaux');
 });
 
+test('a phone without a link says so after a moment, and brings its list up to date when the link is back', async ({
+  page,
+  openPhone,
+  practice: { business },
+}) => {
+  business.levers.network.lanMobileEnabled = false;
+  await page.clock.install();
+  await openPhone({ username: 'recouvre' });
+  await expect(page.getByText('Gargote Tsilavina').first()).toBeVisible();
+  const banner = page.getByText('Hors ligne — les encaissements restent possibles, le reste attendra le réseau.');
+
+  business.levers.host = 'left';
+  business.levers.endLinks();
+  await page.clock.runFor(2000);
+  await expect(banner).toBeHidden();
+  await page.clock.runFor(1500);
+  await expect(banner).toBeVisible();
+
+  business.collection('settlement_slips').update('S02', { clientName: 'Gargote du Retour' });
+  business.levers.host = 'online';
+  await page.clock.runFor(40_000);
+  await expect(banner).toBeHidden();
+  await expect(page.getByText('Gargote du Retour').first()).toBeVisible();
+});
+
 test('a right withdrawn while its user is signed in closes the page at the next move', async ({
   openPhone,
   practice: { business },
