@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { Size } from './area';
@@ -16,8 +16,8 @@ const ROOT = fileURLToPath(new URL('..', import.meta.url));
 export interface PracticeOptions {
   /** 0 takes any free port. */
   port?: number;
-  /** The client's sources through the bundler's own server, or its build for the browser tests. */
-  client: 'vite' | 'dist-practice';
+  /** "vite": the client's sources, through the bundler's own server. Else the folder of a build. */
+  client: string;
   size?: Size;
 }
 
@@ -50,7 +50,7 @@ export async function startPracticeBusiness({ port = 0, client, size }: Practice
       response.writeHead(500).end();
     });
   });
-  const host = client === 'vite' ? await clientFromSources(ROOT, server) : clientFromBuild(join(ROOT, client));
+  const host = client === 'vite' ? await clientFromSources(ROOT, server) : clientFromBuild(resolve(ROOT, client));
   const phones = joinPhones(server, createRelay(businesses, systemClock));
   await new Promise<void>((done, fail) => server.once('error', fail).listen(port, '127.0.0.1', done));
 

@@ -1,43 +1,34 @@
-/**
- * What an 8 MB answer costs through the relay connection, beside the bare decompression and parsing of the same text.
- * Run: npx tsx tests/bench/relay.ts. It may cost at most 1.2 times as much.
- *
- * The bare work is timed inside the delivery itself: measured apart, the two differ by what the garbage collector
- * happens to do, up to five times.
- */
 import { gunzipSync, gzipSync } from 'node:zlib';
 import { installerPlateforme } from '../../src/link/plateforme';
 import { RelayConnection } from '../../src/link/RelayConnection';
 import { createPhone } from '../support/phone';
+import { type Measurement, median } from './measurement';
 
 const ROUNDS = 41;
-
-const phone = createPhone();
-installerPlateforme(phone.plateforme);
-const relay = new RelayConnection('wss://relay.test');
-relay.setRoomCode('ERP-ABCDE-23456');
-const joining = relay.connect();
-const socket = phone.sockets[0]!;
-socket.open();
-socket.deliver({ type: 'connected' });
-await joining;
 
 /** How long each decompression and each parse of the current delivery took. */
 const unzips: number[] = [];
 const parses: number[] = [];
 const { parse } = JSON;
-JSON.parse = (text) => timed(parses, () => parse(text));
-phone.plateforme.gunzip = async (bytes) => timed(unzips, () => gunzipSync(bytes).toString());
 
-const json = slipList(8_000_000);
-const packed = gzipSync(json).toString('base64');
-console.log(`${megabytes(json)} of JSON, ${megabytes(packed)} when compressed`);
-await measure('plain', json);
-await measure('compressed', `"${packed}","bodyEncoding":"gzip-b64"`);
+/**
+ * What an 8 MB answer costs through the relay connection, beside the bare decompression and parsing of the same text.
+ *
+ * The bare work is timed inside the delivery itself: measured apart, the two differ by what the garbage collector
+ * happens to do, up to five times.
+ */
+export async function measureRelay(): Promise<Measurement[]> {
+  const phone = createPhone();
+  installerPlateforme(phone.plateforme);
+  const relay = new RelayConnection('wss://relay.test');
+  relay.setRoomCode('ERP-ABCDE-23456');
+  const joining = relay.connect();
+  const socket = phone.sockets[0]!;
+  socket.open();
+  socket.deliver({ type: 'connected' });
+  await joining;
 
-async function measure(name: string, body: string) {
-  const rounds: { ratio: number; relayMs: number }[] = [];
-  while (rounds.length < ROUNDS) {
+  const costBesideBareWork = async (body: string): Promise<number> => {
     const answer = relay.request('GET', '/api/settlement_slips');
     await phone.settle();
     const { requestId } = parse(socket.sent.pop()!);
@@ -47,13 +38,23 @@ async function measure(name: string, body: string) {
     const start = performance.now();
     socket.deliver(frame);
     await answer;
-    const relayMs = performance.now() - start;
     // One parse is needed, the body's: any other is a cost of the connection.
-    const bareMs = Math.max(...parses) + (unzips[0] ?? 0);
-    rounds.push({ ratio: relayMs / bareMs, relayMs });
+    return (performance.now() - start) / (Math.max(...parses) + (unzips[0] ?? 0));
+  };
+
+  JSON.parse = (text) => timed(parses, () => parse(text));
+  phone.plateforme.gunzip = async (bytes) => timed(unzips, () => gunzipSync(bytes).toString());
+  const json = slipList(8_000_000);
+  const bodies = { plain: json, compressed: `"${gzipSync(json).toString('base64')}","bodyEncoding":"gzip-b64"` };
+  const measurements: Measurement[] = [];
+  for (const [form, body] of Object.entries(bodies)) {
+    const ratios: number[] = [];
+    while (ratios.length < ROUNDS) ratios.push(await costBesideBareWork(body));
+    const what = `An answer of 8 MB, ${form}, beside the bare work on it`;
+    measurements.push({ what, measured: median(ratios), unit: 'times', target: 1.2 });
   }
-  const { ratio, relayMs } = rounds.sort((a, b) => a.ratio - b.ratio)[ROUNDS >> 1]!;
-  console.log(`${name}: ${ratio.toFixed(2)} times the bare work (${relayMs.toFixed(0)} ms)`);
+  JSON.parse = parse;
+  return measurements;
 }
 
 function timed<T>(times: number[], run: () => T): T {
@@ -66,10 +67,6 @@ function timed<T>(times: number[], run: () => T): T {
 /** The text in one piece, as a socket builds it from bytes: the engine reads a glued one more slowly. */
 function asReceived(text: string): string {
   return Buffer.from(text).toString();
-}
-
-function megabytes(text: string): string {
-  return `${(text.length / 1e6).toFixed(1)} MB`;
 }
 
 /** Slips of 3,000 customers, each with its documents. */

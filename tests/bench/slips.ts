@@ -1,110 +1,110 @@
-/**
- * The slip list on a phone six times slower than this machine: a small business beside one with 5,000 slips and 3,000
- * customers. Run: npx vite build --mode practice && npx tsx tests/bench/slips.ts
- *
- * Once its answers are there, the long list may take 1.5 times as long to be painted as the short one. A typed letter of
- * the search may take 100 ms. The phone asks for slips and customers at once; the slips are sorted while the customers
- * are awaited, so the limit is missed when the slips come last.
- */
-import { chromium } from 'playwright';
 import type { Size } from '../../dev-server/area';
 import { startPracticeBusiness } from '../../dev-server/server';
-import config from '../../playwright.config';
-import { CLES } from '../../src/link/cles';
-import { signedInStorage } from '../roads/practice';
+import { listStorage } from './listStorage';
+import { type Measurement, median } from './measurement';
+import { type Phone, startPhone } from './phone';
 
-const ROUNDS = 5;
-const SLOWER = 6;
-const PHONE = { viewport: { width: 360, height: 760 }, isMobile: true, hasTouch: true, locale: 'fr-FR' };
+const ROUNDS = 7;
 
-/** Runs in the page, and marks there when a long answer was read and when a change was painted. */
-const MARKS = `
+const MARK_ANSWERS = `
+  // The list starts without the search of the last round.
+  sessionStorage.clear();
   const { parse } = JSON;
   JSON.parse = (text, revive) => {
     const value = parse(text, revive);
     if (text?.length > 10_000) performance.mark('answer');
     return value;
   };
-  const markPainted = (name) => requestAnimationFrame(() => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => performance.mark(name);
-    port2.postMessage(0);
-  });
-  new MutationObserver((_, observer) => {
+  var listShown = new Promise((done) => new MutationObserver((_, observer) => {
     if (!document.querySelector('.row-card')) return;
     observer.disconnect();
-    markPainted('list');
-  }).observe(document, { childList: true, subtree: true });
-  addEventListener('beforeinput', () => {
-    performance.mark('typed');
-    markPainted('found');
-  }, true);
+    performance.mark('list');
+    setTimeout(done, 1_500);
+  }).observe(document, { childList: true, subtree: true }));
+  addEventListener('beforeinput', () => performance.mark('typed'), true);
 `;
 
-const browser = await chromium.launch(config.use?.launchOptions);
-for (const last of ['/clients', '/settlementSlips/list']) {
-  console.log(`\n${last} comes last`);
-  const short = await measure('small', last);
-  const long = await measure('large', last);
-  console.log(`The long list takes ${(long / short).toFixed(2)} times as long as the short one.`);
+const SLIPS = '/settlementSlips/list';
+const CUSTOMERS = '/clients';
+
+/** The slip list of a business with 5,000 slips and 3,000 customers, beside that of a small one. */
+export async function measureSlips(client: string): Promise<Measurement[]> {
+  const phone = await startPhone();
+  await phone.prepare(MARK_ANSWERS);
+  const short = await measureList(phone, client, 'small');
+  const long = await measureList(phone, client, 'large');
+  await phone.stop();
+  const beside = 'beside 50';
+  return [
+    // The phone asks for both at once. What comes first is worked on while the other is awaited.
+    {
+      what: `5,000 slips painted once the customers have come last, ${beside}`,
+      measured: long.afterCustomers / short.afterCustomers,
+      unit: 'times',
+      target: 1.5,
+    },
+    {
+      what: `5,000 slips painted once they have come last, ${beside}`,
+      measured: long.afterSlips / short.afterSlips,
+      unit: 'times',
+      target: 1.5,
+    },
+    { what: 'A letter typed in the search over 5,000 slips', measured: long.letter, unit: 'ms', target: 100 },
+    {
+      what: `A refresh that brings the same 5,000 slips, ${beside}`,
+      measured: long.refresh / short.refresh,
+      unit: 'times',
+      target: 1.5,
+    },
+  ];
 }
-await browser.close();
 
-/** The processor time to paint the list, in ms. */
-async function measure(size: Size, last: string): Promise<number> {
-  const practice = await startPracticeBusiness({ client: 'dist-practice', size });
-  const storage = { ...(await signedInStorage(practice.business, 'recouvre')), [CLES.entrepot]: '3' };
-  const lists: number[] = [];
-  const letters: number[] = [];
-  for (let round = 0; round < ROUNDS; round++) {
-    const context = await browser.newContext(PHONE);
-    const page = await context.newPage();
-    await page.addInitScript(`${MARKS} Object.assign(localStorage, ${JSON.stringify(storage)})`);
-    const protocol = await context.newCDPSession(page);
-    await protocol.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
-    const readMarks = await traceMarks();
+/** Processor times in ms. */
+async function measureList(phone: Phone, client: string, size: Size) {
+  const practice = await startPracticeBusiness({ client, size });
+  await phone.keep(practice.url, await listStorage(practice.business));
 
+  const paint = async (last: string) => {
     practice.business.levers.delayNext({ path: last, ms: 2_000 });
-    await page.goto(practice.url);
-    await page.locator('.row-card').first().waitFor();
-    await page.getByRole('button', { name: 'Rechercher' }).click();
-    await page.waitForTimeout(1_000);
-    await page.keyboard.type('r');
-    await page.waitForTimeout(1_000);
+    const recording = await phone.record(async () => {
+      await phone.open(practice.url);
+      await phone.run('listShown');
+    });
+    const list = recording.last('list');
+    return recording.paintedAfter(list).used - recording.last('answer', list).used;
+  };
+  const type = async () => {
+    await phone.tap('[aria-label="Rechercher"]');
+    await phone.rest();
+    const recording = await phone.record(async () => {
+      await phone.type('r');
+      await phone.rest();
+    });
+    const typed = recording.last('typed');
+    return recording.paintedAfter(typed).used - typed.used;
+  };
+  const refresh = async () => {
+    const recording = await phone.record(async () => {
+      await phone.run(`performance.mark('resumed'), dispatchEvent(new Event('zuvi-resume'))`);
+      await phone.rest();
+      await phone.run(`performance.mark('refreshed')`);
+    });
+    return recording.last('refreshed').used - recording.last('resumed').used;
+  };
 
-    const marks = await readMarks();
-    const at = (name: string) => marks.find((mark) => mark.name === name)!.tts;
-    const answered = marks.filter(({ name, tts }) => name === 'answer' && tts < at('list')).at(-1)!;
-    lists.push((at('list') - answered.tts) / 1_000);
-    letters.push((at('found') - at('typed')) / 1_000);
-    await context.close();
+  const times = { afterCustomers: [], afterSlips: [], letter: [], refresh: [] } as Record<string, number[]>;
+  for (let round = 0; round < ROUNDS; round++) {
+    times.afterCustomers!.push(await paint(CUSTOMERS));
+    times.afterSlips!.push(await paint(SLIPS));
+    times.refresh!.push(await refresh());
+    times.letter!.push(await type());
   }
   await practice.stop();
-  const list = median(lists);
-  console.log(`${size}: list ${list.toFixed()} ms after its answers, a typed letter ${median(letters).toFixed()} ms`);
-  return list;
-}
-
-interface Mark {
-  name: string;
-  /** Processor time that the page's thread had used, in µs: other work on this machine does not count. */
-  tts: number;
-}
-
-/** Collects the marks of the page from now on until the result is called. */
-async function traceMarks(): Promise<() => Promise<Mark[]>> {
-  const tracing = await browser.newBrowserCDPSession();
-  const marks: Mark[] = [];
-  tracing.on('Tracing.dataCollected', ({ value }) => marks.push(...(value as unknown as Mark[])));
-  await tracing.send('Tracing.start', { traceConfig: { includedCategories: ['blink.user_timing'] } });
-  return async () => {
-    const complete = new Promise((done) => tracing.once('Tracing.tracingComplete', done));
-    await tracing.send('Tracing.end');
-    await complete;
-    return marks;
+  const of = (name: string) => median(times[name]!);
+  return {
+    afterCustomers: of('afterCustomers'),
+    afterSlips: of('afterSlips'),
+    letter: of('letter'),
+    refresh: of('refresh'),
   };
-}
-
-function median(times: number[]): number {
-  return times.sort((a, b) => a - b)[times.length >> 1]!;
 }
