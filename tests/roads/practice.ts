@@ -13,25 +13,19 @@ interface SignedIn {
 }
 
 interface Fixtures {
+  /** The built client, and a business of the test's own that it talks to. */
+  practice: Awaited<ReturnType<typeof startPracticeBusiness>>;
   /** A phone that is already paired with the practice business, and its user signed in. `on`: another page than the test's. */
   openPhone: (as: SignedIn, on?: Page) => Promise<Page>;
 }
 
-interface Shared {
-  /** The built client, and the business that it talks to. */
-  practice: Awaited<ReturnType<typeof startPracticeBusiness>>;
-}
-
-export const test = base.extend<Fixtures, Shared>({
-  practice: [
-    // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures from this pattern
-    async ({}, use) => {
-      const practice = await startPracticeBusiness({ client: 'dist-practice' });
-      await use(practice);
-      await practice.stop();
-    },
-    { scope: 'worker' },
-  ],
+export const test = base.extend<Fixtures>({
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the fixtures from this pattern
+  practice: async ({}, use) => {
+    const practice = await startPracticeBusiness({ client: 'dist-practice' });
+    await use(practice);
+    await practice.stop();
+  },
   openPhone: async ({ page: own, practice }, use) => {
     await use(async ({ username, warehouse = '3', path = '/' }, page = own) => {
       const storage = { ...(await signedInStorage(practice.business, username)), [CLES.entrepot]: warehouse };
