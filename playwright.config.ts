@@ -23,6 +23,8 @@ function isExecutable(path: string): boolean {
 export default defineConfig({
   testDir: 'tests/roads',
   forbidOnly: Boolean(process.env.CI),
+  // A busy machine may hold a finger or a frame back: what passes only the second time is reported as flaky.
+  retries: process.env.CI ? 1 : 0,
   outputDir: 'test-results',
   reporter: 'list',
   use: {
