@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { surApproche } from './approche';
 
 /** About what a small screen shows: these rows answer a press, the next ones follow in later frames. */
 const PORTION_PX = 640;
@@ -24,16 +25,8 @@ export function ListeLongue<T>({ elements, hauteurPx, children }: ListeLonguePro
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: after each portion the rest is looked at anew
   useEffect(() => {
-    const element = reste.current;
-    if (!element) return;
-    const observateur = new IntersectionObserver(
-      ([vue]) => {
-        if (vue?.isIntersecting) setDessines((avant) => avant + portion);
-      },
-      { root: element.closest('.scroll, .sheet__body'), rootMargin: `${AVANCE_PX}px` },
-    );
-    observateur.observe(element);
-    return () => observateur.disconnect();
+    if (!reste.current) return;
+    return surApproche(reste.current, AVANCE_PX, () => setDessines((avant) => avant + portion));
   }, [manquants]);
 
   return (

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { surApproche } from '../kit/approche';
 import { useDernier } from '../kit/useDernier';
 import { SlipRow } from './SlipRow';
 import { countOfClient, isFirstOfClient } from './slipList';
@@ -40,14 +41,7 @@ export function SlipRows({ slips, visibleCount, onOpen, onMore }: SlipRowsProps)
 function MoreRows({ onNear }: { onNear: () => void }) {
   const marker = useRef<HTMLParagraphElement>(null);
   const near = useDernier(onNear);
-  useEffect(() => {
-    const observer = new IntersectionObserver(([entry]) => entry?.isIntersecting && near.current(), {
-      root: marker.current!.parentElement,
-      rootMargin: '200px',
-    });
-    observer.observe(marker.current!);
-    return () => observer.disconnect();
-  }, [near]);
+  useEffect(() => surApproche(marker.current!, 200, () => near.current()), [near]);
   return (
     <p ref={marker} className="bordereaux__suite">
       Chargement…
