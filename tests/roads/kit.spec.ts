@@ -63,7 +63,7 @@ test('a sheet dragged by more than a third of its height closes, by less it come
   await drag(page, handle, -100);
   await drag(page, handle, height * 0.3);
   await page.clock.runFor(1000);
-  await expect(sheet).toBeVisible();
+  await expect(sheet).toHaveCSS('transform', 'none');
   await drag(page, handle, height * 0.4);
   await page.clock.runFor(1000);
   await expect(sheet).toBeHidden();
