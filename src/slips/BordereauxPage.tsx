@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useDeferredValue, useEffect, useRef, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { useAller } from '../kit/aller';
 import { nombre } from '../kit/centimes';
@@ -41,11 +41,16 @@ export function BordereauxPage() {
   return recherche === null && <SlipList />;
 }
 
+const MANY_ROWS = 2 * ROWS_PER_PAGE;
+
 function SlipList() {
   const [opening] = useState(readListViewState);
   const [view, setView] = useState(opening.state);
+  const settled = useDeferredValue(view);
+  // A slow phone needs time to take hundreds of rows away: it first draws the letter or the filter that was touched.
+  const shown = settled.visibleCount > MANY_ROWS ? settled : view;
   const { warehouseId, currentWarehouseName, changeWarehouse } = useWarehouse();
-  const slips = useFilteredSlips({ ...view, byWarehouseId: warehouseId });
+  const slips = useFilteredSlips({ ...shown, byWarehouseId: warehouseId });
   const { filtered, ready, error, refresh } = slips;
 
   const [refreshing, setRefreshing] = useState(false);
@@ -112,9 +117,15 @@ function SlipList() {
       <PullToRefresh onRefresh={refresh} scrollRef={list} className={classOf(content, opening.scrollY > 0)}>
         {ready && <RefreshState {...slips} refreshing={refreshing} onRetry={reload} />}
         {content === 'rows' && (
-          <SlipRows slips={filtered} visibleCount={view.visibleCount} onOpen={open} onMore={showMore} />
+          <SlipRows
+            slips={filtered}
+            filters={`${shown.statusFilter} ${shown.amountFilter} ${shown.search}`}
+            visibleCount={shown.visibleCount}
+            onOpen={open}
+            onMore={showMore}
+          />
         )}
-        {content === 'none' && <NoSlip view={view} warehouse={currentWarehouseName} />}
+        {content === 'none' && <NoSlip view={shown} warehouse={currentWarehouseName} />}
         {content === 'waiting' && <ListSkeleton rows={8} />}
         {content === 'failed' && (
           <EmptyState

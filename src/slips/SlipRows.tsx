@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useDeferredValue, useEffect, useRef } from 'react';
 import { surApproche } from '../kit/approche';
 import { useDernier } from '../kit/useDernier';
 import { SlipRow } from './SlipRow';
@@ -7,6 +7,8 @@ import type { SettlementSlip } from './slipRecord';
 
 interface SlipRowsProps {
   slips: readonly SettlementSlip[];
+  /** Names what chose these slips: with other filters, another list begins. */
+  filters: string;
   /** How many of them are drawn. */
   visibleCount: number;
   onOpen: (id: string) => void;
@@ -14,9 +16,13 @@ interface SlipRowsProps {
   onMore: () => void;
 }
 
+/** They fill a screen: after a change of the filters they are drawn first, and the other rows right after. */
+const FIRST_ROWS = 8;
+
 /** The rows of the slip list, which belong to its scrolling container. */
-export function SlipRows({ slips, visibleCount, onOpen, onMore }: SlipRowsProps) {
-  const rows = slips.slice(0, visibleCount);
+export function SlipRows({ slips, filters, visibleCount, onOpen, onMore }: SlipRowsProps) {
+  const complete = useDeferredValue(filters) === filters;
+  const rows = slips.slice(0, complete ? visibleCount : FIRST_ROWS);
   return (
     <>
       {rows.map((slip, idx) => {
@@ -32,7 +38,7 @@ export function SlipRows({ slips, visibleCount, onOpen, onMore }: SlipRowsProps)
           />
         );
       })}
-      {rows.length < slips.length && <MoreRows key={rows.length} onNear={onMore} />}
+      {complete && rows.length < slips.length && <MoreRows key={rows.length} onNear={onMore} />}
     </>
   );
 }
