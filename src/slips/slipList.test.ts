@@ -5,6 +5,7 @@ import {
   countOfClient,
   findSlips,
   isFirstOfClient,
+  orderNames,
   slipMatchesSearch,
   slipsByStatus,
   sortSlips,
@@ -28,6 +29,11 @@ test('slips stand by customer and newest first; those without a readable date ke
     slip('5', { clientName: 'Entrepôt Lac', date: null }),
     slip('6'),
   ];
+  expect(ids(sortSlips(slips))).toBe('6 4 5 3 2 1');
+  orderNames([
+    { id: 'C1', name: 'Zo' },
+    { id: 'C2', name: 'Épicerie Rasoa' },
+  ]);
   expect(ids(sortSlips(slips))).toBe('6 4 5 3 2 1');
 });
 

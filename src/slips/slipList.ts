@@ -1,6 +1,6 @@
 import { normaliserRecherche } from '../kit/recherche';
 import { bordereauDansEntrepot } from './clientMatching';
-import { type AmountFilter, estEnLitige, matchesAmountFilter, type SettlementSlip } from './slipRecord';
+import { type AmountFilter, estEnLitige, matchesAmountFilter, recordsOf, type SettlementSlip } from './slipRecord';
 import type { Client } from './slipsCustomer';
 
 /** The order of the slip list, and what its filters and its search leave of it. */
@@ -15,15 +15,38 @@ export function nameOrder(): Intl.Collator {
   return collator;
 }
 
+/** The place of each customer's name in that order. */
+let places: ReadonlyMap<string, number> = new Map();
+
+/** Comparing thousands of names is slow: the customers' are put in order while the slips are still awaited. */
+export function orderNames(clients: readonly Client[]): void {
+  const names = [...new Set(recordsOf<Client>(clients).map(({ name }) => name))].sort(nameOrder().compare);
+  places = new Map(names.map((name, place) => [name, place]));
+}
+
 /** By customer, newest first. A date that cannot be read leaves the order as it is. */
 export function sortSlips(slips: Slips): Slips {
-  // Comparing names is slow: each is compared once, however many slips it has.
-  const names = [...new Set(slips.map(nameOf))].sort(nameOrder().compare);
-  const ranks = new Map(names.map((name, rank) => [name, rank]));
   return slips
-    .map((slip) => ({ slip, rank: ranks.get(nameOf(slip))!, time: Date.parse(String(slip.date)) }))
-    .sort((a, b) => a.rank - b.rank || b.time - a.time || 0)
+    .map((slip) => ({ slip, name: nameOf(slip), place: places.get(nameOf(slip)), date: String(slip.date) }))
+    .sort((a, b) => compareNames(a, b) || compareDates(b.date, a.date))
     .map(({ slip }) => slip);
+}
+
+interface PlacedName {
+  name: string;
+  /** Missing on names that are no customer's, or not yet. */
+  place?: number;
+}
+
+function compareNames(a: PlacedName, b: PlacedName): number {
+  if (a.place !== undefined && b.place !== undefined) return a.place - b.place;
+  return a.name === b.name ? 0 : nameOrder().compare(a.name, b.name);
+}
+
+/** Times of one form, in UTC, follow each other as their texts do: reading thousands of them would be slow. */
+function compareDates(a: string, b: string): number {
+  if (a.length === b.length && a.endsWith('Z') && b.endsWith('Z')) return a < b ? -1 : a > b ? 1 : 0;
+  return Date.parse(a) - Date.parse(b) || 0;
 }
 
 const nameOf = ({ clientName }: SettlementSlip): string => clientName || '';

@@ -8,7 +8,7 @@ import { can } from '../shell/droits';
 import { clientOfSlip } from './clientMatching';
 import { saveClientsDirectory } from './clientsDirectory';
 import { soldesBordereau } from './slipBalances';
-import { nameOrder, sortSlips } from './slipList';
+import { nameOrder, orderNames, sortSlips } from './slipList';
 import { normaliserBordereaux, SEUIL_PETIT_SOLDE, type SettlementSlip } from './slipRecord';
 import type { Client } from './slipsCustomer';
 import { loadSplitRuleSince } from './splitRuleSetting';
@@ -247,7 +247,8 @@ async function readClients(current: Session): Promise<readonly Client[]> {
   }
   const clients = await lireClientsAvecRelance();
   current.clientsReadAt = plateforme.maintenant();
-  // The first search makes their index: the slips are mostly still on their way.
+  // The slips are mostly still on their way: what they will need of the customers is made now.
+  if (!current.slipsAnswer) orderNames(clients);
   clientOfSlip({}, clients);
   return clients;
 }

@@ -3,7 +3,6 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
-import { chromium } from 'playwright';
 import config from '../../playwright.config';
 
 /** How much slower than this machine a cheap phone is. */
@@ -24,14 +23,24 @@ export type Phone = Awaited<ReturnType<typeof startPhone>>;
  * a page anew at each start.
  */
 export async function startPhone() {
-  const browser = await startBrowser();
-  const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank' });
-  const { sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true });
+  const profile = await mkdtemp(join(tmpdir(), 'bench-phone-'));
+  const scripts: string[] = [];
+  let browser: Browser;
+  let sessionId: string;
   const page = (method: string, params?: object) => browser.send(method, params, sessionId);
-  await page('Page.enable');
-  await page('Emulation.setDeviceMetricsOverride', { width: 360, height: 760, deviceScaleFactor: 2, mobile: true });
-  await page('Emulation.setTouchEmulationEnabled', { enabled: true });
-  await page('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+  const prepare = (source: string) => page('Page.addScriptToEvaluateOnNewDocument', { source });
+
+  async function start(): Promise<void> {
+    browser = await startBrowser(profile);
+    const { targetId } = await browser.send('Target.createTarget', { url: 'about:blank' });
+    ({ sessionId } = await browser.send('Target.attachToTarget', { targetId, flatten: true }));
+    await page('Page.enable');
+    await page('Emulation.setDeviceMetricsOverride', { width: 360, height: 760, deviceScaleFactor: 2, mobile: true });
+    await page('Emulation.setTouchEmulationEnabled', { enabled: true });
+    await page('Emulation.setCPUThrottlingRate', { rate: SLOWER });
+    for (const script of scripts) await prepare(script);
+  }
+  await start();
 
   async function open(url: string): Promise<void> {
     const loaded = browser.next('Page.loadEventFired');
@@ -55,7 +64,10 @@ export async function startPhone() {
     run,
 
     /** Runs a script in every page from now on, before the page's own. */
-    prepare: (source: string) => page('Page.addScriptToEvaluateOnNewDocument', { source }),
+    async prepare(source: string): Promise<void> {
+      scripts.push(source);
+      await prepare(source);
+    },
 
     /** Gives the pages of an address what a phone keeps. */
     async keep(origin: string, storage: Record<string, string>): Promise<void> {
@@ -94,7 +106,19 @@ export async function startPhone() {
       return new Recording(events);
     },
 
-    stop: browser.stop,
+    /**
+     * Ends the browser and starts it again with what it keeps. An application starts so on a phone: a browser that has
+     * painted for a while is much quicker.
+     */
+    async restart(): Promise<void> {
+      await browser.stop();
+      await start();
+    },
+
+    async stop(): Promise<void> {
+      await browser.stop();
+      await rm(profile, { recursive: true, force: true, maxRetries: 5 });
+    },
   };
 }
 
@@ -140,11 +164,12 @@ export class Recording {
 // biome-ignore lint/suspicious/noExplicitAny: the protocol's messages have no types here
 type Message = any;
 
-async function startBrowser() {
-  const { executablePath, args = [] } = config.use?.launchOptions ?? {};
-  const profile = await mkdtemp(join(tmpdir(), 'bench-phone-'));
+type Browser = Awaited<ReturnType<typeof startBrowser>>;
+
+async function startBrowser(profile: string) {
+  const { executablePath, args = [] } = config.use!.launchOptions!;
   const process = spawn(
-    executablePath ?? chromium.executablePath(),
+    executablePath!,
     ['--headless', '--no-first-run', '--remote-debugging-pipe', `--user-data-dir=${profile}`, ...args],
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
   );
@@ -197,7 +222,6 @@ async function startBrowser() {
     async stop() {
       await send('Browser.close');
       await ended;
-      await rm(profile, { recursive: true, force: true, maxRetries: 5 });
     },
   };
 }

@@ -4,7 +4,7 @@ import { listStorage } from './listStorage';
 import { type Measurement, median } from './measurement';
 import { type Phone, startPhone } from './phone';
 
-const ROUNDS = 7;
+const ROUNDS = 9;
 
 const MARK_ANSWERS = `
   // The list starts without the search of the last round.
@@ -64,12 +64,14 @@ async function measureList(phone: Phone, client: string, size: Size) {
   const practice = await startPracticeBusiness({ client, size });
   await phone.keep(practice.url, await listStorage(practice.business));
 
+  const show = async () => {
+    await phone.open(practice.url);
+    await phone.run('listShown');
+  };
   const paint = async (last: string) => {
+    await phone.restart();
     practice.business.levers.delayNext({ path: last, ms: 2_000 });
-    const recording = await phone.record(async () => {
-      await phone.open(practice.url);
-      await phone.run('listShown');
-    });
+    const recording = await phone.record(show);
     const list = recording.last('list');
     return recording.paintedAfter(list).used - recording.last('answer', list).used;
   };
@@ -92,6 +94,8 @@ async function measureList(phone: Phone, client: string, size: Size) {
     return recording.last('refreshed').used - recording.last('resumed').used;
   };
 
+  // The engine keeps compiled code from the third start on.
+  for (let start = 0; start < 4; start++) await show();
   const times = { afterCustomers: [], afterSlips: [], letter: [], refresh: [] } as Record<string, number[]>;
   for (let round = 0; round < ROUNDS; round++) {
     times.afterCustomers!.push(await paint(CUSTOMERS));
