@@ -1,23 +1,5 @@
-import { accessSync, constants } from 'node:fs';
-import { delimiter, join } from 'node:path';
 import { defineConfig } from '@playwright/test';
-
-/** The browser named by the setting ZUVI_CHROMIUM, else the first on PATH, else Playwright's own. */
-function findBrowser(): string | undefined {
-  if (process.env.ZUVI_CHROMIUM) return process.env.ZUVI_CHROMIUM;
-  const names = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome'];
-  const folders = (process.env.PATH ?? '').split(delimiter);
-  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(isExecutable);
-}
-
-function isExecutable(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
-}
+import { findBrowser } from './scripts/install.mjs';
 
 /** The roads bring the servers they need as fixtures: each file has its own, on a free port. */
 export default defineConfig({
