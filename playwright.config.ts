@@ -1,7 +1,7 @@
 import { defineConfig } from '@playwright/test';
 import { findBrowser } from './scripts/install.mjs';
 
-/** The roads bring the servers they need as fixtures: each file has its own, on a free port. */
+/** The roads bring the servers they need as fixtures: each test has its own, on a free port. */
 export default defineConfig({
   testDir: 'tests/roads',
   forbidOnly: Boolean(process.env.CI),

@@ -2,7 +2,8 @@
 import { findBrowser, installPackages, run } from './install.mjs';
 
 installPackages();
-const browser = findBrowser();
+// Now, so that a machine without one says so before the long steps.
+findBrowser();
 
 const steps = [
   ['types', 'npm', ['run', '-s', 'types']],
@@ -18,6 +19,6 @@ const steps = [
 for (const [name, command, args] of steps) {
   const start = Date.now();
   console.log(`\n▸ ${name}`);
-  run(command, args, { ZUVI_CHROMIUM: browser });
+  run(command, args);
   console.log(`  ${name}: ${((Date.now() - start) / 1000).toFixed(1)} s`);
 }

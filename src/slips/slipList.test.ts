@@ -5,7 +5,7 @@ import {
   countOfClient,
   findSlips,
   isFirstOfClient,
-  orderNames,
+  rankNames,
   slipMatchesSearch,
   slipsByStatus,
   sortSlips,
@@ -30,10 +30,7 @@ test('slips stand by customer and newest first; those without a readable date ke
     slip('6'),
   ];
   expect(ids(sortSlips(slips))).toBe('6 4 5 3 2 1');
-  orderNames([
-    { id: 'C1', name: 'Zo' },
-    { id: 'C2', name: 'Épicerie Rasoa' },
-  ]);
+  rankNames(['Alimentation du Lac', 'Gargote Tsilavina']);
   expect(ids(sortSlips(slips))).toBe('6 4 5 3 2 1');
 });
 

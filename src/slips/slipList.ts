@@ -1,6 +1,6 @@
 import { normaliserRecherche } from '../kit/recherche';
 import { bordereauDansEntrepot } from './clientMatching';
-import { type AmountFilter, estEnLitige, matchesAmountFilter, recordsOf, type SettlementSlip } from './slipRecord';
+import { type AmountFilter, estEnLitige, matchesAmountFilter, type SettlementSlip } from './slipRecord';
 import type { Client } from './slipsCustomer';
 
 /** The order of the slip list, and what its filters and its search leave of it. */
@@ -15,32 +15,26 @@ export function nameOrder(): Intl.Collator {
   return collator;
 }
 
-/** The place of each customer's name in that order. */
-let places: ReadonlyMap<string, number> = new Map();
+/** The place of every name met so far. */
+let ranks: ReadonlyMap<string, number> = new Map();
 
-/** Comparing thousands of names is slow: the customers' are put in order while the slips are still awaited. */
-export function orderNames(clients: readonly Client[]): void {
-  const names = [...new Set(recordsOf<Client>(clients).map(({ name }) => name))].sort(nameOrder().compare);
-  places = new Map(names.map((name, place) => [name, place]));
+/** Comparing names is slow: each is compared once, and the customers' best while the slips are awaited. */
+export function rankNames(names: readonly string[]): ReadonlyMap<string, number> {
+  const unknown = new Set(names.filter((name) => !ranks.has(name)));
+  if (unknown.size > 0) {
+    const inOrder = [...ranks.keys(), ...unknown].sort(nameOrder().compare);
+    ranks = new Map(inOrder.map((name, rank) => [name, rank]));
+  }
+  return ranks;
 }
 
 /** By customer, newest first. A date that cannot be read leaves the order as it is. */
 export function sortSlips(slips: Slips): Slips {
+  const ranks = rankNames(slips.map(nameOf));
   return slips
-    .map((slip) => ({ slip, name: nameOf(slip), place: places.get(nameOf(slip)), date: String(slip.date) }))
-    .sort((a, b) => compareNames(a, b) || compareDates(b.date, a.date))
+    .map((slip) => ({ slip, rank: ranks.get(nameOf(slip))!, date: String(slip.date) }))
+    .sort((a, b) => a.rank - b.rank || compareDates(b.date, a.date))
     .map(({ slip }) => slip);
-}
-
-interface PlacedName {
-  name: string;
-  /** Missing on names that are no customer's, or not yet. */
-  place?: number;
-}
-
-function compareNames(a: PlacedName, b: PlacedName): number {
-  if (a.place !== undefined && b.place !== undefined) return a.place - b.place;
-  return a.name === b.name ? 0 : nameOrder().compare(a.name, b.name);
 }
 
 /** Times of one form, in UTC, follow each other as their texts do: reading thousands of them would be slow. */

@@ -8,8 +8,8 @@ import { can } from '../shell/droits';
 import { clientOfSlip } from './clientMatching';
 import { saveClientsDirectory } from './clientsDirectory';
 import { soldesBordereau } from './slipBalances';
-import { nameOrder, orderNames, sortSlips } from './slipList';
-import { normaliserBordereaux, SEUIL_PETIT_SOLDE, type SettlementSlip } from './slipRecord';
+import { nameOrder, rankNames, sortSlips } from './slipList';
+import { normaliserBordereaux, recordsOf, SEUIL_PETIT_SOLDE, type SettlementSlip } from './slipRecord';
 import type { Client } from './slipsCustomer';
 import { loadSplitRuleSince } from './splitRuleSetting';
 
@@ -248,7 +248,7 @@ async function readClients(current: Session): Promise<readonly Client[]> {
   const clients = await lireClientsAvecRelance();
   current.clientsReadAt = plateforme.maintenant();
   // The slips are mostly still on their way: what they will need of the customers is made now.
-  if (!current.slipsAnswer) orderNames(clients);
+  rankNames(recordsOf<Client>(clients).map(({ name }) => name));
   clientOfSlip({}, clients);
   return clients;
 }

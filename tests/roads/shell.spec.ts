@@ -46,14 +46,11 @@ test('a phone without a link says so after a moment, and brings its list up to d
   await page.clock.runFor(1500);
   await expect(banner).toBeVisible();
 
-  const slips = business.collection('settlement_slips');
-  const { clientName } = slips.find('S02');
-  slips.update('S02', { clientName: 'Gargote du Retour' });
+  business.collection('settlement_slips').update('S02', { clientName: 'Gargote du Retour' });
   business.levers.host = 'online';
   await page.clock.runFor(40_000);
   await expect(banner).toBeHidden();
   await expect(page.getByText('Gargote du Retour').first()).toBeVisible();
-  slips.update('S02', { clientName });
 });
 
 test('a right withdrawn while its user is signed in closes the page at the next move', async ({
