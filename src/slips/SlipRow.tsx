@@ -3,10 +3,10 @@ import { BANDES_CLIENT } from '../kit/couleurs';
 import { formatAriary, formatDateHeure } from '../kit/formats';
 import { ListCard } from '../kit/ListCard';
 import { Nom } from '../kit/Num';
-import { type SettlementSlip, slipStatusChip } from './slipRecord';
+import { type ServerSlip, slipStatusChip } from './slipRecord';
 
 interface SlipRowProps {
-  slip: SettlementSlip;
+  slip: ServerSlip;
   idx: number;
   isFirstOfClient: boolean;
   /** Slips of this customer in the whole list. */

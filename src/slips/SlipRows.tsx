@@ -3,10 +3,10 @@ import { surApproche } from '../kit/approche';
 import { useDernier } from '../kit/useDernier';
 import { SlipRow } from './SlipRow';
 import { countOfClient, isFirstOfClient } from './slipList';
-import type { SettlementSlip } from './slipRecord';
+import type { ServerSlip } from './slipRecord';
 
 interface SlipRowsProps {
-  slips: readonly SettlementSlip[];
+  slips: readonly ServerSlip[];
   /** Names what chose these slips: with other filters, another list begins. */
   filters: string;
   /** How many of them are drawn. */

@@ -10,6 +10,7 @@ import {
   normaliserBordereau,
   type RecoveryDateEntry,
   recordsOf,
+  type ServerSlip,
   type SettlementSlip,
   type SlipDocument,
 } from './slipRecord';
@@ -57,7 +58,7 @@ async function writeArchived({ id, number }: SettlementSlip): Promise<void> {
 }
 
 async function readSlip(path: string): Promise<SettlementSlip | undefined> {
-  const slip = await apiRequest<SettlementSlip | null>(path);
+  const slip = await apiRequest<ServerSlip | null>(path);
   return slip?.id ? normaliserBordereau(slip) : undefined;
 }
 

@@ -1,9 +1,11 @@
-import { recordsOf, type SettlementSlip } from './slipRecord';
+import { remembered } from '../kit/remembered';
+import { listeOuTexte } from '../kit/valeurs';
+import { recordsOf, type ServerSlip } from './slipRecord';
 import type { Client } from './slipsCustomer';
 
 /** Which customer a slip belongs to, and in which warehouses it is seen. */
 
-type Customer = Pick<SettlementSlip, 'clientId' | 'clientName'>;
+type Customer = Pick<ServerSlip, 'clientId' | 'clientName'>;
 
 /** A list of customers by id, as text, and by name. The first one wins where two have the same. */
 export interface ClientIndex {
@@ -18,20 +20,19 @@ export function findSlipClient(index: ClientIndex | null | undefined, slip: Cust
   return index ? find(index, slip, String) : undefined;
 }
 
-/** The same in a plain list, where ids have to be of one type. The list is indexed once: a changed one is a new one. */
+/** The same in a plain list, where ids have to be of one type. */
 export function clientOfSlip(slip: Customer, clients: readonly Client[] | null | undefined): Client | undefined {
   if (!clients?.length) return undefined;
-  const index = remember(indexes, clients, () => indexBy(clients, asIs));
-  return find(index, slip, asIs);
+  return find(plainIndex(clients), slip, asIs);
 }
 
 /** The ids in `warehouseIds`: a list, its JSON text, or ids between commas. */
 export const clientWarehouseIds = (client: Client | null | undefined): readonly string[] =>
-  client ? remember(warehouses, client, () => readIds(client.warehouseIds)) : [];
+  client ? warehousesOf(client) : [];
 
 /** A slip is seen in its own warehouse, in those of its customer and in those of its documents. */
 export function bordereauDansEntrepot(
-  slip: Customer & Pick<SettlementSlip, 'warehouseId' | 'documents'>,
+  slip: Customer & Pick<ServerSlip, 'warehouseId' | 'documents'>,
   clients: readonly Client[] | null | undefined,
   warehouseId: string | null | undefined,
 ): boolean {
@@ -39,20 +40,14 @@ export function bordereauDansEntrepot(
   return (
     slip.warehouseId === warehouseId ||
     clientWarehouseIds(clientOfSlip(slip, clients)).includes(warehouseId) ||
-    recordsOf<{ warehouseId?: unknown }>(slip.documents).some((document) => document.warehouseId === warehouseId)
+    recordsOf<{ warehouseId?: unknown }>(listeOuTexte(slip.documents)).some(
+      (document) => document.warehouseId === warehouseId,
+    )
   );
 }
 
-const indexes = new WeakMap<readonly Client[], ClientIndex>();
-const warehouses = new WeakMap<Client, readonly string[]>();
-
-function remember<K extends object, V>(known: WeakMap<K, V>, key: K, compute: () => V): V {
-  const remembered = known.get(key);
-  if (remembered !== undefined) return remembered;
-  const value = compute();
-  known.set(key, value);
-  return value;
-}
+const plainIndex = remembered((clients: readonly Client[]) => indexBy(clients, asIs));
+const warehousesOf = remembered((client: Client) => readIds(client.warehouseIds));
 
 type IdKey = (id: unknown) => unknown;
 const asIs: IdKey = (id) => id;

@@ -52,7 +52,8 @@ test('a slip finds its customer by id, else by the exact name', () => {
 });
 
 test('a slip is seen in its own warehouse, its customer’s and its documents’', () => {
-  const slip = { warehouseId: 'W1', clientId: 'C1', documents: [invoice({}, { warehouseId: 'W3' })] };
+  const documents = JSON.stringify([invoice({}, { warehouseId: 'W3' })]);
+  const slip = { warehouseId: 'W1', clientId: 'C1', documents };
   const clients = [client('C1', 'Voahirana', { warehouseIds: 'W2, W5' })];
   const seen = ['W1', 'W2', 'W3', 'W4', ''].map((warehouse) => bordereauDansEntrepot(slip, clients, warehouse));
   expect(seen).toEqual([true, true, true, false, false]);

@@ -2,7 +2,13 @@ import { nombre } from '../kit/centimes';
 import { cheminDe } from '../kit/lectures';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
-import { lignesDocument, normaliserBordereau, type SettlementSlip, type SlipDocument } from './slipRecord';
+import {
+  lignesDocument,
+  normaliserBordereau,
+  type ServerSlip,
+  type SettlementSlip,
+  type SlipDocument,
+} from './slipRecord';
 import { estErreurReseauOuServeur } from './slipsStore';
 
 export interface BordereauLu {
@@ -14,7 +20,7 @@ export interface BordereauLu {
 
 /** Reads one slip with the lines of all its invoices: some slips leave them to the invoice's own record. */
 export async function lireBordereau(id: string): Promise<BordereauLu> {
-  const answer = await lire<SettlementSlip>(cheminDe('settlement_slips', id));
+  const answer = await lire<ServerSlip>(cheminDe('settlement_slips', id));
   if (!answer?.id) return {};
   const slip = normaliserBordereau(answer);
   if (!slip.documents.some(sansLignes)) return { slip };

@@ -10,15 +10,15 @@ import {
   slipsByStatus,
   sortSlips,
 } from './slipList';
-import type { SettlementSlip } from './slipRecord';
+import type { ServerSlip } from './slipRecord';
 
-const slip = (id: string, fields: Partial<SettlementSlip> = {}): SettlementSlip => ({
+const slip = (id: string, fields: Partial<ServerSlip> = {}): ServerSlip => ({
   id,
   status: 'validated',
   documents: [],
   ...fields,
 });
-const ids = (slips: readonly SettlementSlip[]) => slips.map(({ id }) => id).join(' ');
+const ids = (slips: readonly ServerSlip[]) => slips.map(({ id }) => id).join(' ');
 
 test('slips stand by customer and newest first; those without a readable date keep their place', () => {
   const slips = [

@@ -1,11 +1,12 @@
 import { normaliserRecherche } from '../kit/recherche';
+import { remembered } from '../kit/remembered';
 import { bordereauDansEntrepot } from './clientMatching';
-import { type AmountFilter, estEnLitige, matchesAmountFilter, type SettlementSlip } from './slipRecord';
+import { type AmountFilter, estEnLitige, matchesAmountFilter, type ServerSlip } from './slipRecord';
 import type { Client } from './slipsCustomer';
 
 /** The order of the slip list, and what its filters and its search leave of it. */
 
-type Slips = readonly SettlementSlip[];
+type Slips = readonly ServerSlip[];
 
 let collator: Intl.Collator | undefined;
 
@@ -29,13 +30,13 @@ export function rankNames(names: readonly string[]): ReadonlyMap<string, number>
 }
 
 /** By customer, newest first. A date that cannot be read leaves the order as it is. */
-export function sortSlips(slips: Slips): Slips {
+export const sortSlips = remembered((slips: Slips): Slips => {
   const ranks = rankNames(slips.map(nameOf));
   return slips
     .map((slip) => ({ slip, rank: ranks.get(nameOf(slip))!, date: String(slip.date) }))
     .sort((a, b) => a.rank - b.rank || compareDates(b.date, a.date))
     .map(({ slip }) => slip);
-}
+});
 
 /** Times of one form, in UTC, follow each other as their texts do: reading thousands of them would be slow. */
 function compareDates(a: string, b: string): number {
@@ -43,7 +44,7 @@ function compareDates(a: string, b: string): number {
   return Date.parse(a) - Date.parse(b) || 0;
 }
 
-const nameOf = ({ clientName }: SettlementSlip): string => clientName || '';
+const nameOf = ({ clientName }: ServerSlip): string => clientName || '';
 
 /** Disputes of every kind count as "litige". */
 export type StatusFilter = 'validated' | 'archived' | 'litige';
@@ -54,7 +55,7 @@ export function slipsByStatus(
   clients: readonly Client[],
   warehouseId: string | null,
 ): Record<StatusFilter, Slips> {
-  const byStatus: Record<StatusFilter, SettlementSlip[]> = { validated: [], archived: [], litige: [] };
+  const byStatus: Record<StatusFilter, ServerSlip[]> = { validated: [], archived: [], litige: [] };
   for (const slip of slips) {
     const filter = estEnLitige(slip) ? 'litige' : slip.status;
     if (filter !== 'litige' && filter !== 'validated' && filter !== 'archived') continue;
@@ -81,21 +82,16 @@ export function findSlips(slips: Slips, amountFilter: AmountFilter, search: stri
 
 /** Stands between number and name, so that nothing is found across the two. */
 const SEPARATOR = '\u0001';
-const searchKeys = new WeakMap<SettlementSlip, string>();
+const searchKey = remembered(({ number, clientName }: ServerSlip) =>
+  normaliserRecherche(`${number ?? ''}${SEPARATOR}${clientName ?? ''}`),
+);
 
 /** Whether the slip's number or customer holds the query, which is already normalised. */
-export function slipMatchesSearch(slip: SettlementSlip, query: string): boolean {
-  if (query === '') return true;
-  let key = searchKeys.get(slip);
-  if (key === undefined) {
-    key = normaliserRecherche(`${slip.number ?? ''}${SEPARATOR}${slip.clientName ?? ''}`);
-    searchKeys.set(slip, key);
-  }
-  return !query.includes(SEPARATOR) && key.includes(query);
-}
+export const slipMatchesSearch = (slip: ServerSlip, query: string): boolean =>
+  query === '' || (!query.includes(SEPARATOR) && searchKey(slip).includes(query));
 
 /** Names that differ in their capitals only are one customer. */
-const clientKey = (slip: SettlementSlip | undefined): string | undefined => slip && nameOf(slip).toLowerCase();
+const clientKey = (slip: ServerSlip | undefined): string | undefined => slip && nameOf(slip).toLowerCase();
 
 export const isFirstOfClient = (slips: Slips, idx: number): boolean =>
   clientKey(slips[idx]) !== clientKey(slips[idx - 1]);

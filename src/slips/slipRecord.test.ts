@@ -22,7 +22,7 @@ test('lists that arrive as text become lists, and a slip in order stays the same
     documents: JSON.stringify([{ id: 'FA', type: 'invoice', lines: '[{"totalPrice":5}]' }, null]),
     recoveryDateHistory: JSON.stringify(history),
     mergedFrom: '["S2"]',
-  } as unknown as SettlementSlip;
+  };
 
   expect(normaliserBordereau(asText)).toEqual({
     ...inOrder,
@@ -30,7 +30,7 @@ test('lists that arrive as text become lists, and a slip in order stays the same
     recoveryDateHistory: history,
     mergedFrom: ['S2'],
   });
-  expect(normaliserBordereau({ id: 'S3', status: 'validated' } as SettlementSlip).documents).toEqual([]);
+  expect(normaliserBordereau({ id: 'S3', status: 'validated' }).documents).toEqual([]);
 
   const list = [inOrder, inOrder];
   expect(normaliserBordereaux(list)).toBe(list);

@@ -1,5 +1,6 @@
 import { nombre } from '../kit/centimes';
 import type { Ton } from '../kit/couleurs';
+import { remembered } from '../kit/remembered';
 import { drapeau, listeOuTexte } from '../kit/valeurs';
 
 /**
@@ -39,6 +40,11 @@ export interface SettlementSlip {
   lastPaymentDate?: string | null;
   lastPaymentAmount?: number | null;
 }
+
+type SlipLists = Pick<SettlementSlip, 'documents' | 'recoveryDateHistory' | 'mergedFrom'>;
+
+/** A slip as the server computer gives it: any of its lists may be JSON text. */
+export type ServerSlip = Omit<SettlementSlip, keyof SlipLists> & { [List in keyof SlipLists]?: unknown };
 
 export interface SlipDocument {
   id: string;
@@ -196,25 +202,22 @@ export const montantPaiementSigne = ({ amount, isRefund }: SlipDocument): number
 export const lignesDocument = ({ lines }: Pick<SlipDocument, 'lines'>): readonly DocumentLine[] =>
   recordsOf(listeOuTexte(lines));
 
-/**
- * A slip as the rest of the application expects it: the server computer may write any of its lists as JSON text. Every
- * slip that enters the phone passes here once. One that is in order comes back as the very same object.
- */
-export function normaliserBordereau(slip: SettlementSlip): SettlementSlip {
+/** With its lists as lists. A slip that is in order comes back as the very same object. */
+export function normaliserBordereau(slip: ServerSlip): SettlementSlip {
   const documents = mapChanged(recordsOf<SlipDocument>(listeOuTexte(slip.documents)), (document) => {
-    const lines = listOrNone(document.lines);
+    const lines = listOrNone<DocumentLine>(document.lines);
     return lines === document.lines ? document : { ...document, lines };
   });
-  const recoveryDateHistory = listOrNone(slip.recoveryDateHistory);
-  const mergedFrom = listOrNone(slip.mergedFrom);
+  const recoveryDateHistory = listOrNone<RecoveryDateEntry>(slip.recoveryDateHistory);
+  const mergedFrom = listOrNone<string>(slip.mergedFrom);
   const inOrder =
     documents === slip.documents && recoveryDateHistory === slip.recoveryDateHistory && mergedFrom === slip.mergedFrom;
-  return inOrder ? slip : { ...slip, documents, recoveryDateHistory, mergedFrom };
+  return inOrder ? (slip as SettlementSlip) : { ...slip, documents, recoveryDateHistory, mergedFrom };
 }
 
-/** The same for the answer of the slip list. */
-export const normaliserBordereaux = (slips: readonly SettlementSlip[]): readonly SettlementSlip[] =>
-  mapChanged(recordsOf<SettlementSlip>(slips), normaliserBordereau);
+export const normaliserBordereaux = remembered(
+  (slips: readonly ServerSlip[]) => mapChanged(slips, normaliserBordereau) as readonly SettlementSlip[],
+);
 
 /** The records among the elements of a list; anything but a list holds none. */
 export function recordsOf<T extends object>(list: unknown): readonly T[] {
@@ -224,8 +227,8 @@ export function recordsOf<T extends object>(list: unknown): readonly T[] {
 
 const isRecord = (value: unknown): boolean => typeof value === 'object' && value !== null && !Array.isArray(value);
 
-const listOrNone = <T>(value: readonly T[] | null | undefined): readonly T[] | null | undefined =>
-  value == null ? value : listeOuTexte<T>(value);
+const listOrNone = <T>(value: unknown): readonly T[] | null | undefined =>
+  value == null ? (value as null | undefined) : listeOuTexte<T>(value);
 
 /** Like `map`, but gives the very same list when no element changed. */
 function mapChanged<T>(list: readonly T[], change: (element: T) => T): readonly T[] {

@@ -178,7 +178,7 @@ test('without any customer list the read has failed; a later failure keeps the e
 });
 
 test('what a session had asked for does not reach the next one', async () => {
-  const { phone, watch, slipsState, rafraichirBordereaux } = await start();
+  const { phone, watch, slipsState, rafraichirBordereaux, SlipsStore } = await start();
   await watch();
   let answer = (_: unknown) => {};
   answers.set(LIST, new Promise((resolve) => (answer = resolve)));
@@ -187,7 +187,7 @@ test('what a session had asked for does not reach the next one', async () => {
   phone.emit('zuvi.session.cleared');
   answer([slip('S9')]);
   await phone.settle();
-  expect(slipsState()).toEqual({ all: [], clients: [], luA: null, erreur: null, enCours: false, perimee: false });
+  expect(slipsState()).toEqual(new SlipsStore());
   expect(calls(LIST)).toBe(2);
 });
 

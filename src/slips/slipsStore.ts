@@ -9,7 +9,14 @@ import { clientOfSlip } from './clientMatching';
 import { saveClientsDirectory } from './clientsDirectory';
 import { soldesBordereau } from './slipBalances';
 import { nameOrder, rankNames, sortSlips } from './slipList';
-import { normaliserBordereaux, recordsOf, SEUIL_PETIT_SOLDE, type SettlementSlip } from './slipRecord';
+import {
+  normaliserBordereau,
+  normaliserBordereaux,
+  recordsOf,
+  SEUIL_PETIT_SOLDE,
+  type ServerSlip,
+  type SettlementSlip,
+} from './slipRecord';
 import type { Client } from './slipsCustomer';
 import { loadSplitRuleSince } from './splitRuleSetting';
 
@@ -19,20 +26,24 @@ import { loadSplitRuleSince } from './splitRuleSetting';
  * Whoever changes slips at the server computer reports it with `marquerBordereauxPerimes`. These reports are counted: a
  * read covers the writes reported before it began, and the list is stale while there are newer ones.
  */
-export interface SlipsStore {
-  /** Of every status, each with its balances, in the order of `sortSlips`. */
-  all: readonly SettlementSlip[];
-  clients: readonly Client[];
+export class SlipsStore {
+  /** Of every status, each with its balances, as they came. For those who show some of them. */
+  slips: readonly ServerSlip[] = [];
+  clients: readonly Client[] = [];
   /** Time of the last successful read, in ms; null before the first. */
-  luA: number | null;
+  luA: number | null = null;
   /** Why the last read failed. What was read before it stays. */
-  erreur: string | null;
-  enCours: boolean;
+  erreur: string | null = null;
+  enCours = false;
   /** A write was reported that the slips do not show yet. */
-  perimee: boolean;
-}
+  perimee = false;
+  readonly refresh = rafraichirBordereaux;
 
-const EMPTY: SlipsStore = { all: [], clients: [], luA: null, erreur: null, enCours: false, perimee: false };
+  /** The same with their lists, in the order of `sortSlips`. Thousands take a slow phone time: made when asked for. */
+  get all(): readonly SettlementSlip[] {
+    return normaliserBordereaux(sortSlips(this.slips));
+  }
+}
 
 /** What is known of one sign-in. A read that outlives it finds another session in its place, and drops its answers. */
 interface Session {
@@ -54,15 +65,13 @@ interface Session {
 
 const newSession = (): Session => ({ writes: 0, startedCover: 0, readCover: 0, failures: 0, lastAttempt: 0 });
 
-let state = EMPTY;
+let state = new SlipsStore();
 let session = newSession();
 
 // --- For pages ---
 
 /** The store, kept fresh for as long as the component is shown. */
-export function useSlips(): SlipsStore & { refresh: () => Promise<void> } {
-  return { ...useSyncExternalStore(watchSlips, slipsState), refresh: rafraichirBordereaux };
-}
+export const useSlips = (): SlipsStore => useSyncExternalStore(watchSlips, slipsState);
 
 /** The store as it is, for pages that only look something up in it. */
 export const useSlipsStore = (): SlipsStore => useSyncExternalStore(subscribe, slipsState);
@@ -105,7 +114,7 @@ export function demarrerBordereaux(): Annuler {
 
 function resetSlipsStore(): void {
   session = newSession();
-  publish(EMPTY);
+  publish(new SlipsStore());
 }
 
 // --- Subscriptions and polling ---
@@ -136,8 +145,10 @@ export function watchSlips(listener: () => void): Annuler {
   };
 }
 
-function publish(changes: Partial<SlipsStore>): void {
-  state = { ...state, ...changes };
+type Changes = Partial<Omit<SlipsStore, 'all'>>;
+
+function publish(changes: Changes): void {
+  state = Object.assign(new SlipsStore(), state, changes);
   for (const listener of [...listeners]) sansEchec(listener);
 }
 
@@ -188,9 +199,9 @@ async function loadSlips(current: Session): Promise<void> {
   if (session !== current) return;
 
   const now = plateforme.maintenant();
-  const changes: Partial<SlipsStore> = { enCours: false, erreur: null };
+  const changes: Changes = { enCours: false, erreur: null };
   if (slips.status === 'fulfilled') {
-    changes.all = slips.value;
+    changes.slips = slips.value;
     current.readCover = writes;
   } else {
     changes.erreur = messageErreurChargement(slips.reason);
@@ -208,35 +219,37 @@ async function loadSlips(current: Session): Promise<void> {
   const wasRead = (changes.luA ?? state.luA) !== null;
   publish({ ...changes, perimee: wasRead && current.writes > current.readCover });
 
-  if (!current.archivingStarted && state.all.length > 0 && can('settlements:archive')) {
+  if (!current.archivingStarted && state.slips.length > 0 && can('settlements:archive')) {
     current.archivingStarted = true;
     void archiverBordereauxSoldes(current);
   }
 }
 
-async function readSlips(current: Session): Promise<readonly SettlementSlip[]> {
+async function readSlips(current: Session): Promise<readonly ServerSlip[]> {
   const request = apiRequest('/settlementSlips/list');
   plateforme.apres(0, nameOrder);
   const answer = await request;
   if (!Array.isArray(answer)) throw new Error('Réponse du serveur inattendue (liste des bordereaux)');
-  if (answer === current.slipsAnswer) return state.all;
+  if (answer === current.slipsAnswer) return state.slips;
 
-  const slips = normaliserBordereaux(answer);
   current.slipsAnswer = answer;
-  if (slips.every(hasBalances)) return sortSlips(slips);
-
-  const rule = await loadSplitRuleSince();
-  // Balances worked out without the setting are provisional: the next read works them out again.
-  if (!rule.ok) current.slipsAnswer = undefined;
-  const since = rule.ok ? rule.value : null;
-  return sortSlips(slips.map((slip) => (hasBalances(slip) ? slip : withBalances(slip, since))));
+  let slips = recordsOf<ServerSlip>(answer);
+  if (!slips.every(hasBalances)) {
+    const rule = await loadSplitRuleSince();
+    // Balances worked out without the setting are provisional: the next read works them out again.
+    if (!rule.ok) current.slipsAnswer = undefined;
+    const since = rule.ok ? rule.value : null;
+    slips = slips.map((slip) => (hasBalances(slip) ? slip : withBalances(slip, since)));
+  }
+  // There is time for it while the customers are awaited. What is in order already is soon sorted again.
+  return current.clientsReadAt === undefined ? sortSlips(slips) : slips;
 }
 
-const hasBalances = ({ nuBalance, embBalance }: SettlementSlip): boolean =>
+const hasBalances = ({ nuBalance, embBalance }: ServerSlip): boolean =>
   typeof nuBalance === 'number' && typeof embBalance === 'number';
 
-function withBalances(slip: SettlementSlip, since: number | null): SettlementSlip {
-  const { nu, emb } = soldesBordereau(slip, since);
+function withBalances(slip: ServerSlip, since: number | null): ServerSlip {
+  const { nu, emb } = soldesBordereau(normaliserBordereau(slip), since);
   return { ...slip, nuBalance: nu, embBalance: emb };
 }
 
@@ -247,8 +260,8 @@ async function readClients(current: Session): Promise<readonly Client[]> {
   }
   const clients = await lireClientsAvecRelance();
   current.clientsReadAt = plateforme.maintenant();
-  // The slips are mostly still on their way: what they will need of the customers is made now.
-  rankNames(recordsOf<Client>(clients).map(({ name }) => name));
+  // While the slips are awaited, there is time for what they will need of the customers.
+  if (!current.slipsAnswer) rankNames(recordsOf<Client>(clients).map(({ name }) => name));
   clientOfSlip({}, clients);
   return clients;
 }
@@ -276,7 +289,7 @@ export const messageErreurChargement = (erreur: unknown): string =>
 
 // --- Settled slips ---
 
-export const bordereauxAArchiver = (slips: readonly SettlementSlip[]): SettlementSlip[] =>
+export const bordereauxAArchiver = (slips: readonly ServerSlip[]): ServerSlip[] =>
   slips.filter(
     ({ status, totalAmount }) =>
       status === 'validated' && typeof totalAmount === 'number' && Math.abs(totalAmount) < SEUIL_PETIT_SOLDE,
@@ -284,7 +297,7 @@ export const bordereauxAArchiver = (slips: readonly SettlementSlip[]): Settlemen
 
 /** Once in each session. A slip that cannot be archived now waits for the next one. */
 async function archiverBordereauxSoldes(current: Session): Promise<void> {
-  const settled = bordereauxAArchiver(state.all);
+  const settled = bordereauxAArchiver(state.slips);
   if (settled.length === 0) return;
   const now = new Date(plateforme.maintenant()).toISOString();
   const body = { status: 'archived', archivedAt: now, updatedAt: now };

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import type { ListViewState } from './listViewState';
-import { countByAmount, findSlips, slipsByStatus } from './slipList';
+import { countByAmount, findSlips, slipsByStatus, sortSlips } from './slipList';
 import { useSlips } from './slipsStore';
 
 /** The slips that the list shows, and how many each filter would show. An unchanged list is not worked out again. */
@@ -10,9 +10,9 @@ export function useFilteredSlips({
   search,
   byWarehouseId,
 }: Omit<ListViewState, 'visibleCount'> & { byWarehouseId: string | null }) {
-  const { all, clients, luA, erreur, perimee, refresh } = useSlips();
-  const byStatus = useMemo(() => slipsByStatus(all, clients, byWarehouseId), [all, clients, byWarehouseId]);
-  const ofStatus = byStatus[statusFilter];
+  const { slips, clients, luA, erreur, perimee, refresh } = useSlips();
+  const byStatus = useMemo(() => slipsByStatus(slips, clients, byWarehouseId), [slips, clients, byWarehouseId]);
+  const ofStatus = sortSlips(byStatus[statusFilter]);
   const amounts = useMemo(() => countByAmount(ofStatus), [ofStatus]);
   const filtered = useMemo(() => findSlips(ofStatus, amountFilter, search), [ofStatus, amountFilter, search]);
   return {
