@@ -12,7 +12,6 @@ const steps = [
   ['unit tests', 'npm', ['run', '-s', 'unit']],
   ['build', 'npm', ['run', '-s', 'build']],
   ['syntax floor of the build', 'npm', ['run', '-s', 'floor']],
-  ['build for the browser tests', 'npx', ['vite', 'build', '--mode', 'practice', '--logLevel', 'warn']],
   ['browser tests', 'npm', ['run', '-s', 'roads']],
 ];
 

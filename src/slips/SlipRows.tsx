@@ -17,7 +17,7 @@ interface SlipRowsProps {
 }
 
 /** They fill a screen: after a change of the filters they are drawn first, and the other rows right after. */
-const FIRST_ROWS = 8;
+const FIRST_ROWS = 6;
 
 /** The rows of the slip list, which belong to its scrolling container. */
 export function SlipRows({ slips, filters, visibleCount, onOpen, onMore }: SlipRowsProps) {

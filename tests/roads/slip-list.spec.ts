@@ -8,6 +8,7 @@ const row = (page: Page, number: string) => rows(page).filter({ hasText: number 
 test('the list is filtered, searched and paged, and found again as it was left', async ({ openPhone }) => {
   const page = await openPhone({ username: 'recouvre' });
   await expect(rows(page)).toHaveCount(30);
+  await expect(rows(page).first()).toContainText(/Bar Manjakalanitra\s+×7.*BRD0027/);
 
   await page.getByRole('tab', { name: /^Emballage/ }).click();
   await expect(rows(page).filter({ hasText: 'BRD0003' })).toContainText('18 000 Ar');
