@@ -140,7 +140,7 @@ function Transactions({ transactions }: { transactions: Tableau['recentTransacti
         lignes={transactions.map(({ id, description, amount, date, type }) => (
           <LigneMontant
             key={id}
-            nom={description}
+            nom={<bdi>{description}</bdi>}
             montant={amount}
             detail={<Num>{dateLongue(date)}</Num>}
             puce={
