@@ -31,7 +31,7 @@ test('slips stand by customer and newest first; those without a readable date ke
   ];
   expect(ids(sortSlips(slips))).toBe('6 4 5 3 2 1');
   rankNames(['Alimentation du Lac', 'Gargote Tsilavina']);
-  expect(ids(sortSlips(slips))).toBe('6 4 5 3 2 1');
+  expect(ids(sortSlips([...slips]))).toBe('6 4 5 3 2 1');
 });
 
 test('a customer whose name is written in several ways is one group, counted in the whole list', () => {

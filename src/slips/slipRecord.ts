@@ -228,7 +228,7 @@ export function recordsOf<T extends object>(list: unknown): readonly T[] {
 const isRecord = (value: unknown): boolean => typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const listOrNone = <T>(value: unknown): readonly T[] | null | undefined =>
-  value == null ? (value as null | undefined) : listeOuTexte<T>(value);
+  value == null ? value : listeOuTexte<T>(value);
 
 /** Like `map`, but gives the very same list when no element changed. */
 function mapChanged<T>(list: readonly T[], change: (element: T) => T): readonly T[] {

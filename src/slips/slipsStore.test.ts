@@ -131,13 +131,22 @@ test('a write that the running read does not cover leaves its list stale, and on
 
 test('an unchanged list changes nothing; missing balances are worked out, again once their rule can be read', async () => {
   const { phone, watch, slipsState, rafraichirBordereaux } = await start();
-  const asPaid = { nuBalance: undefined, documents: [invoice({ goods: 100, deposit: 50 })] };
-  const list = [slip('S2', { clientName: 'Zo' }), slip('S1', asPaid)];
+  const documents = [invoice({ goods: 100, deposit: 50 })];
+  const asPaid = { nuBalance: undefined, documents: JSON.stringify(documents) };
+  const list = [
+    slip('S2', { clientName: 'Zo' }),
+    slip('S1', asPaid),
+    slip('S3', { clientName: 'Zoé', documents: '[]' }),
+  ];
   answers.set(LIST, list).set(RULE, failure(403));
   await watch();
   await phone.advance(3_000);
   const first = slipsState();
-  expect(first.all).toEqual([{ ...list[1], nuBalance: 100, embBalance: 50 }, list[0]]);
+  expect(first.all).toEqual([
+    { ...list[1], documents, nuBalance: 100, embBalance: 50 },
+    list[0],
+    { ...list[2], documents: [] },
+  ]);
   expect(first.all[1]).toBe(list[0]);
 
   answers.set(RULE, { value: '2020-01-01' });
@@ -178,7 +187,7 @@ test('without any customer list the read has failed; a later failure keeps the e
 });
 
 test('what a session had asked for does not reach the next one', async () => {
-  const { phone, watch, slipsState, rafraichirBordereaux, SlipsStore } = await start();
+  const { phone, watch, slipsState, rafraichirBordereaux } = await start();
   await watch();
   let answer = (_: unknown) => {};
   answers.set(LIST, new Promise((resolve) => (answer = resolve)));
@@ -187,7 +196,8 @@ test('what a session had asked for does not reach the next one', async () => {
   phone.emit('zuvi.session.cleared');
   answer([slip('S9')]);
   await phone.settle();
-  expect(slipsState()).toEqual(new SlipsStore());
+  const empty = { all: [], clients: [], luA: null, erreur: null, enCours: false, perimee: false };
+  expect(slipsState()).toMatchObject(empty);
   expect(calls(LIST)).toBe(2);
 });
 

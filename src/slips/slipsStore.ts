@@ -248,8 +248,9 @@ async function readSlips(current: Session): Promise<readonly ServerSlip[]> {
 const hasBalances = ({ nuBalance, embBalance }: ServerSlip): boolean =>
   typeof nuBalance === 'number' && typeof embBalance === 'number';
 
-function withBalances(slip: ServerSlip, since: number | null): ServerSlip {
-  const { nu, emb } = soldesBordereau(normaliserBordereau(slip), since);
+function withBalances(serverSlip: ServerSlip, since: number | null): SettlementSlip {
+  const slip = normaliserBordereau(serverSlip);
+  const { nu, emb } = soldesBordereau(slip, since);
   return { ...slip, nuBalance: nu, embBalance: emb };
 }
 
