@@ -29,6 +29,8 @@ test('slips stand by customer and newest first; those without a readable date ke
     slip('5', { clientName: 'Entrepôt Lac', date: null }),
     slip('6'),
   ];
+  // Customers known before the slips, and others met after them, leave the order as it is.
+  rankNames(['Zo', 'Entrepôt Lac']);
   expect(ids(sortSlips(slips))).toBe('6 4 5 3 2 1');
   rankNames(['Alimentation du Lac', 'Gargote Tsilavina']);
   expect(ids(sortSlips([...slips]))).toBe('6 4 5 3 2 1');
