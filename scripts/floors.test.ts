@@ -8,6 +8,7 @@ const FLOORS = [
   ['link'],
   ['translation'],
   ['kit'],
+  ['journal'],
   ['shell'],
   [
     'treasury',
@@ -23,9 +24,6 @@ const FLOORS = [
   ],
 ];
 
-/** Files of the kit that import nothing of the project: every floor may use them. */
-const PURE_KIT = /^kit\/(formats|amount|centimes|jours|valeurs|recherche|escapeHtml|couleurs|icones|Note)$/;
-
 /** Pages are loaded on first use by the one table that names them, and by the file that builds the running phone. */
 const MAY_NAME_PAGES = /^(shell\/(AppRoutes|App|pages)|index-mobile)$/;
 
@@ -34,10 +32,7 @@ test('imports point down the floors, and files never stand in a circle', () => {
   const wrong: string[] = [];
   for (const [file, targets] of imports) {
     for (const { target } of targets) {
-      if (PURE_KIT.test(file) && !PURE_KIT.test(target))
-        wrong.push(`${file} must import nothing of the project: ${target}`);
-      if (floor(target) > floor(file) && !PURE_KIT.test(target) && !MAY_NAME_PAGES.test(file))
-        wrong.push(`${file} → ${target}`);
+      if (floor(target) > floor(file) && !MAY_NAME_PAGES.test(file)) wrong.push(`${file} → ${target}`);
     }
   }
   expect(wrong).toEqual([]);

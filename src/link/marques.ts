@@ -22,15 +22,15 @@ export function lireMarqueEcriture(cle: string): string | null {
   );
 }
 
-export function poserMarqueEcriture(cle: string, texte: string): void {
+/** `durable`: the text outlives the application, as phones end it in the background. */
+export function poserMarqueEcriture(cle: string, texte: string, durable = lireFaits(texte).envoye === true): void {
   enMemoire.set(cle, texte);
   sansEchec(() => {
     // A full storage refuses the new text: the older one must not be read in place of the one in memory.
     plateforme.session.oublier(cle);
     plateforme.session.ecrire(cle, texte);
   });
-  // Phones end applications in the background: the doubt about a sent write has to outlive that.
-  if (lireFaits(texte).envoye === true) sansEchec(() => plateforme.local.ecrire(cle, texte));
+  if (durable) sansEchec(() => plateforme.local.ecrire(cle, texte));
   else sansEchec(() => plateforme.local.oublier(cle));
 }
 
@@ -43,14 +43,19 @@ export function effacerMarqueEcriture(cle: string): void {
 /** Whether a write was sent and nobody knows yet what became of it. The sign-in token then stays as it is. */
 export function ecritureEnAttenteDeVerification(): boolean {
   return clesDesMarques().some((cle) => {
-    const { envoye, creeLe } = lireFaits(lireMarqueEcriture(cle));
-    if (envoye !== true || typeof creeLe !== 'number') return false;
-    const attend = plateforme.maintenant() - creeLe <= DUREE_MARQUE_ECRITURE;
+    const faits = lireFaits(lireMarqueEcriture(cle));
+    const { envoye, creeLe } = faits;
+    if (typeof creeLe !== 'number') return false;
+    const estPassee = plateforme.maintenant() - creeLe > DUREE_MARQUE_ECRITURE;
     // Its form may never be opened again, and nothing else would remove it from the lasting storage.
-    if (!attend) effacerMarqueEcriture(cle);
-    return attend;
+    if (estPassee && !isHalfDone(faits)) effacerMarqueEcriture(cle);
+    return envoye === true && !estPassee;
   });
 }
+
+/** A plan of which a part is recorded: it is finished or given up, however long that takes. */
+export const isHalfDone = ({ etapes, extra }: { etapes?: unknown; extra?: { requetes?: unknown } }) =>
+  Array.isArray(etapes) && etapes.length > 0 && Boolean(extra?.requetes);
 
 /** The phone is handed over: nothing of its writes remains. */
 export const oublierToutesLesMarques = () => clesDesMarques().forEach(effacerMarqueEcriture);
@@ -64,6 +69,6 @@ function clesDesMarques(): string[] {
   return [...new Set(toutes)].filter((cle) => cle.startsWith(PREFIXE_MARQUE_ECRITURE));
 }
 
-function lireFaits(texte: string | null): { envoye?: unknown; creeLe?: unknown } {
+function lireFaits(texte: string | null): { envoye?: unknown; creeLe?: unknown; etapes?: unknown; extra?: object } {
   return sansEchec(() => JSON.parse(texte ?? '')) ?? {};
 }

@@ -12,13 +12,13 @@ async function start(phone: TestPhone) {
   const link = {
     ...(await import('./apiRequest')),
     ...(await import('./compte')),
-    ...(await import('./ecriture')),
-    ...(await import('./envoyerUneFois')),
+    ...(await import('../journal/marker')),
+    ...(await import('../journal/given')),
     ...(await import('./etatWifi')),
     ...(await import('./pontLan')),
     ...(await import('./relais')),
     ...(await import('./session')),
-    ...(await import('./verifierEnregistrement')),
+    ...(await import('../journal/verifierEnregistrement')),
     ...(await import('./wifiLocal')),
   };
   return { ...link, stop: (await import('./demarrage')).demarrerLien() };

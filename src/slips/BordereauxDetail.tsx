@@ -86,7 +86,13 @@ function OneSlip({ slip, incomplete, loading, failure, read }: ReturnType<typeof
         )}
         <SlipContent slip={slip} incomplete={incomplete} figures={figures} />
       </div>
-      <SlipCommands slip={slip} balance={figures.final} read={read} onNotice={setNotice} />
+      <SlipCommands
+        slip={slip}
+        balance={figures.final}
+        isOld={failure !== undefined}
+        read={read}
+        onNotice={setNotice}
+      />
     </>
   );
 }

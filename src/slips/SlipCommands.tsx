@@ -17,13 +17,15 @@ interface SlipCommandsProps {
   slip: SettlementSlip;
   /** The final breakdown, once it is known. */
   balance: RoundedBreakdown | undefined;
+  /** The slip could not be read again: what was just recorded may be missing in it. */
+  isOld: boolean;
   /** Reads the slip again, and gives it; nothing when that failed. */
   read: () => Promise<SettlementSlip | undefined>;
   onNotice: (notice?: PetitResteNotice) => void;
 }
 
 /** The button with the slip's actions, and the sheets and questions that they open. */
-export function SlipCommands({ slip, balance, read, onNotice }: SlipCommandsProps) {
+export function SlipCommands({ slip, balance, isOld, read, onNotice }: SlipCommandsProps) {
   const [sheet, setSheet] = useState<SlipSheetName>();
   const close = () => setSheet(undefined);
   const refresh = async () => {
@@ -49,7 +51,9 @@ export function SlipCommands({ slip, balance, read, onNotice }: SlipCommandsProp
     can,
     isAdmin,
     commands: {
-      ...sheetCommands(setSheet),
+      ...sheetCommands(async (name) => {
+        if (!isOld || (await read())) setSheet(name);
+      }),
       petit_reste: alone(async () => {
         onNotice(undefined);
         if (balance) onNotice(await solderPetitReste(slip, balance, flow));

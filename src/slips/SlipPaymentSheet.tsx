@@ -1,4 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
+import { type Presse, useEnvoiGarde } from '../journal/useEnvoiGarde';
 import { BottomSheet } from '../kit/BottomSheet';
 import { formatAriaryCentimes as montant, roundTo } from '../kit/formats';
 import { toucher, vibrer } from '../kit/gestes';
@@ -7,7 +8,6 @@ import { lireSante, lireSociete } from '../kit/lectures';
 import { Note } from '../kit/Note';
 import { Nom, Num } from '../kit/Num';
 import { useDernier } from '../kit/useDernier';
-import { type Presse, useEnvoiGarde } from '../kit/useEnvoiGarde';
 import { currentUser } from '../link/session';
 import { TreasuryField } from '../treasury/TreasuryField';
 import { caissesUtilisables, choisirCaisseParDefaut } from '../treasury/usableTreasuries';

@@ -1,4 +1,4 @@
-import { lireEcriture } from '../link/ecriture';
+import { lireEcriture } from '../journal/marker';
 import type { PaymentKind } from './paymentMarker';
 import type { SettlementSlip } from './slipRecord';
 

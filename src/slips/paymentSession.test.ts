@@ -116,7 +116,7 @@ test('each part is a payment of its own, with its movement; a resumed part carri
 });
 
 test.each([
-  ['recorded', true, 'Emballage 20 000 Ar était déjà enregistré', {}],
+  ['recorded', true, 'NU 50 000 Ar et Emballage 20 000 Ar étaient déjà enregistrés', {}],
   ['lost', false, 'Le serveur n’avait pas reçu l’envoi précédent (Emballage 20 000 Ar)', { product: 50_000 }],
 ])(
   'while nobody knows about the second part, nothing leaves; then it is told as %s',
@@ -153,6 +153,66 @@ test('an amount entered anew, when the lost one arrives after all, is not added'
     'NU 50 000 Ar (vous aviez saisi 30 000 Ar, non ajouté) était déjà enregistré (l’envoi précédent avait abouti, seule la réponse s’était perdue) ; Emballage 20 000 Ar vient d’être enregistré.',
   ]);
   expect(paidOn(slip('S01').documents)).toEqual(['product 50000', 'packaging 20000']);
+});
+
+test('requests that arrive after the next ones have left are told by their amounts, and by what refused the next', async () => {
+  const { business, phone, open, answerTo, slip } = await collector();
+  const { levers } = business;
+  const late = () => levers.delayNext({ ...OPERATION, ms: 150_000, before: true });
+  const sheet = open('S01');
+  for (const amounts of [{ packaging: 20_000 }, { product: 50_000 }]) {
+    late();
+    await expect(answerTo(sheet.pay(cash(amounts)))).rejects.toThrow('Le serveur n’a pas reçu');
+  }
+  await phone.advance(100_000);
+  expect(await answerTo(sheet.pay(cash({ product: 30_000 })))).toBe(false);
+  expect(plain(sheet.state().news?.text[0])).toContain('NU 50 000 Ar (vous aviez saisi 30 000 Ar, non ajouté)');
+
+  late();
+  await expect(answerTo(sheet.pay(cash({ product: 10_000 })))).rejects.toThrow('Le serveur n’a pas reçu');
+  // Into another treasury, and on its way when the first one arrives.
+  levers.delayNext({ ...OPERATION, ms: 80_000, before: true });
+  expect(await answerTo(sheet.pay({ ...cash({ product: 10_000 }), treasuryId: 'T6', method: 'mobile_money' }))).toBe(
+    false,
+  );
+  expect(plain(sheet.state().news?.text[0])).toContain('NU 10 000 Ar était déjà enregistré');
+  expect(paidOn(slip('S01').documents)).toEqual(['packaging 20000', 'product 50000', 'product 10000']);
+});
+
+test('of two amounts that never arrived, the one that arrives after all is the one that the sheet goes on with', async () => {
+  const { business, phone, open, answerTo } = await collector();
+  const sheet = open('S01');
+  business.levers.delayNext({ ...OPERATION, ms: 150_000, before: true });
+  await expect(answerTo(sheet.pay(cash({ product: 50_000 })))).rejects.toThrow('Le serveur n’a pas reçu');
+  business.levers.loseNextAnswer({ ...OPERATION, after: false });
+  await expect(answerTo(sheet.pay(cash({ product: 30_000 })))).rejects.toThrow('Le serveur n’a pas reçu');
+  await phone.advance(100_000);
+  business.levers.refuseNext({ ...OPERATION, error: 'La caisse est fermée.' });
+  await expect(answerTo(sheet.pay(cash({ product: 30_000, packaging: 20_000 })))).rejects.toThrow('1 étape sur 2');
+  expect(sheet.state().recorded).toEqual({ product: 50_000 });
+});
+
+test('a payment typed on the wrong part is told when it has arrived, before the corrected one leaves', async () => {
+  const { business, phone, open, answerTo, slip } = await collector();
+  const sheet = open('S01');
+  business.levers.delayNext({ ...OPERATION, ms: 150_000, before: true });
+  await expect(answerTo(sheet.pay(cash({ product: 20_000 })))).rejects.toThrow('Le serveur n’a pas reçu');
+  await phone.advance(100_000);
+  expect(await answerTo(sheet.pay(cash({ packaging: 20_000 })))).toBe(false);
+  expect(plain(sheet.state().news?.text[0])).toContain('NU 20 000 Ar était déjà enregistré');
+  expect(paidOn(slip('S01').documents)).toEqual(['product 20000']);
+
+  business.levers.loseNextAnswer({ ...OPERATION, after: false });
+  await expect(answerTo(sheet.pay(cash({ product: 30_000 })))).rejects.toThrow('Le serveur n’a pas reçu');
+  expect(await answerTo(sheet.pay(cash({ packaging: 30_000 })))).toBe(true);
+  expect(open('S01').state().recorded).toEqual({});
+
+  // Of both parts the first is recorded, and the second not wanted any more.
+  const next = open('S01');
+  business.levers.changeNextAnswer(() => ({ status: 500, body: {} }), OPERATION);
+  await expect(answerTo(next.pay(cash({ product: 1_000, packaging: 1_000 })))).rejects.toThrow();
+  expect(await answerTo(next.pay(cash({ product: 1_000 })))).toBe(false);
+  expect(open('S01').state().recorded).toEqual({});
 });
 
 test('another entry waits until the one under way has an answer', async () => {
@@ -234,6 +294,19 @@ describe('with a rounding', () => {
     expect(slip('S01').totalAmount).toBe(rest);
   });
 
+  test('one that never arrived does not stand for the parts that were paid without it since', async () => {
+    const { business, open, answerTo, slip } = await collector();
+    const { levers } = business;
+    const sheet = open('S01');
+    levers.loseNextAnswer({ ...OPERATION, after: false });
+    await expect(answerTo(sheet.pay(cash({}, onePart)))).rejects.toThrow('Le serveur n’a pas reçu');
+    levers.changeNextAnswer(() => ({ status: 500, body: {} }), OPERATION);
+    const parts = cash({ product: 82_960, packaging: 20_000 });
+    await expect(answerTo(sheet.pay(parts))).rejects.toThrow();
+    expect(await answerTo(sheet.pay(parts))).toBe(false);
+    expect(paidOn(slip('S01').documents)).toEqual(['product 82960', 'packaging 20000']);
+  });
+
   test('nothing is settled on a balance that another phone has changed', async () => {
     const { business, open, answerTo, slip } = await collector();
     const sheet = open('S01');
@@ -260,6 +333,8 @@ const FATES = {
   'recorded once the phone has given up': (levers) => levers.delayNext({ ...OPERATION, ms: 150_000, before: true }),
   'second answer lost': (levers) => afterNext(levers, () => levers.loseNextAnswer(OPERATION)),
   'second part refused': (levers) => afterNext(levers, () => levers.refuseNext({ ...OPERATION, error: 'Non.' })),
+  'answered 500 after it was recorded': (levers) =>
+    levers.changeNextAnswer(() => ({ status: 500, body: { error: 'Local server error' } }), OPERATION),
   'application ended': (levers) => levers.delayNext({ ...OPERATION, ms: 10_000 }),
   'application ended before it is recorded': (levers) => levers.delayNext({ ...OPERATION, ms: 130_000, before: true }),
   'application ended between the parts': (levers) =>
@@ -396,6 +471,8 @@ test('whatever gets lost on the way, each payment and refund is recorded once, a
         );
       }
       expect(contradictions(user.business)).toEqual([]);
+      // A key that comes back with another request would be answered for the first one.
+      expect(user.business.log.entries.filter(({ what }) => what === 'warning')).toEqual([]);
     }),
     { numRuns: 150 },
   );

@@ -1,18 +1,24 @@
-import { type FormeEcriture, formeOuverte, oublierEcriture, tenirEcriture } from '../link/ecriture';
+import { watchEarlierSend } from '../journal/earlierSend';
+import {
+  type FormeEcriture,
+  formeOuverte,
+  lireEcriture,
+  type MarqueEcriture,
+  oublierEcriture,
+  owesAnswer,
+  tenirEcriture,
+} from '../journal/marker';
 import type { PartSums } from './paymentForm';
 import {
   allInWords,
-  conclureVerification,
   libelleEtapesRestantes,
   montantsDejaEnregistres,
-  outcomeFound,
   type PaymentKind,
-  paiementEnDoute,
-  type RoundedRest,
+  sentWith,
   verifierEtapesPaiement,
 } from './paymentMarker';
 import { sayAlreadyRecorded, sayNeverReceived } from './paymentOutcomes';
-import { enregistrerPaiementBordereau, type PaymentOrder } from './slipPaymentWrite';
+import { enregistrerPaiementBordereau, outcomeFound, type PaymentOrder, type RoundedRest } from './slipPaymentWrite';
 import type { SettlementSlip } from './slipRecord';
 
 /** What one opening of the payment sheet knows of the payments that it, or an earlier one, has sent. */
@@ -34,14 +40,12 @@ export type PaymentSession = ReturnType<typeof openPayment>;
 /** `onSuccess`: something was recorded, and the page has to read the slip again. */
 export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: () => void) {
   const form: FormeEcriture = { type: kind, id: slip.id };
-  /** Only the latest check may speak, and settle the marker. */
-  let latestCheck = 0;
   let state: PaymentState = { doubt: doubtNow(true), recorded: recordedNow(), news: null, settled: null, entry: 0 };
   const listeners = new Set<() => void>();
 
   function doubtNow(checking: boolean): PaymentState['doubt'] {
-    const marker = paiementEnDoute(slip.id, kind);
-    return marker && { label: libelleEtapesRestantes(marker), checking };
+    const marker = lireEcriture(kind, slip.id);
+    return marker && owesAnswer(marker) ? { label: libelleEtapesRestantes(marker), checking } : null;
   }
   function recordedNow(): PartSums {
     return montantsDejaEnregistres(slip.id, kind);
@@ -51,25 +55,29 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
     for (const listener of [...listeners]) listener();
   }
 
-  /** Asks the server computer about a send in doubt. */
-  async function verifierEnvoiPaiementPrecedent(): Promise<void> {
-    const check = ++latestCheck;
-    const marker = paiementEnDoute(slip.id, kind);
-    if (marker || state.doubt) change({ doubt: doubtNow(true) });
-    if (!marker) return;
-    const held = await verifierEtapesPaiement(slip.id, kind, marker);
-    if (check !== latestCheck) return;
-
-    const bilan = conclureVerification(slip.id, kind, marker, held);
-    if (bilan === 'inconnu') return change({ doubt: doubtNow(false) });
-    if (bilan === 'suiteManquante') return change({ doubt: null });
-    if (!held) {
-      return change({ doubt: null, news: { tone: 'info', text: sayNeverReceived(libelleEtapesRestantes(marker)) } });
+  let held: PartSums = {};
+  const find = (marker: MarqueEcriture) => {
+    held = montantsDejaEnregistres(slip.id, kind);
+    return verifierEtapesPaiement(slip.id, kind, marker, held);
+  };
+  const earlierSend = watchEarlierSend(kind, slip.id, find, (earlier) => {
+    if (!earlier) return state.doubt && change({ doubt: null });
+    const label = libelleEtapesRestantes(earlier.marker);
+    switch (earlier.state) {
+      case 'checking':
+      case 'unknown':
+        return change({ doubt: { label, checking: earlier.state === 'checking' } });
+      case 'partly':
+        return change({ doubt: null });
+      case 'absent':
+        return change({ doubt: null, news: { tone: 'info', text: sayNeverReceived(label) } });
+      case 'recorded': {
+        const { text } = outcomeFound(slip, sentWith(earlier.marker).arrondi, held);
+        change({ doubt: null, news: { tone: 'info', text }, entry: state.entry + 1 });
+        onSuccess();
+      }
     }
-    const { text } = outcomeFound(slip, marker, held);
-    change({ doubt: null, news: { tone: 'info', text }, entry: state.entry + 1 });
-    onSuccess();
-  }
+  });
 
   return {
     state: () => state,
@@ -82,11 +90,12 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
     start(): () => void {
       const release = tenirEcriture(form);
       return () => {
-        latestCheck++;
+        earlierSend.drop();
         release();
       };
     },
-    verifierEnvoiPaiementPrecedent,
+    /** Asks the server computer about a send in doubt. */
+    verifierEnvoiPaiementPrecedent: earlierSend.check,
 
     /** Tells whether the sheet has nothing left to say. Fails with the sentence to show. */
     async pay(order: Omit<PaymentOrder, 'slip' | 'kind'>): Promise<boolean> {
@@ -129,7 +138,7 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
 
     /** The user says that the next entry is another payment: it gets ids of its own. */
     startAnew(): void {
-      latestCheck++;
+      earlierSend.drop();
       oublierEcriture(kind, slip.id);
       change({ doubt: null, news: null, entry: state.entry + 1 });
     },

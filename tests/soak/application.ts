@@ -1,6 +1,6 @@
 import './install';
 
-import { creerGarde } from '../../src/kit/useEnvoiGarde';
+import { creerGarde } from '../../src/journal/useEnvoiGarde';
 import { login } from '../../src/link/compte';
 import { demarrerLien } from '../../src/link/demarrage';
 import { plateforme } from '../../src/link/plateforme';

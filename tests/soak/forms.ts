@@ -1,36 +1,21 @@
-import { apiRequest } from '../../src/link/apiRequest';
-import {
-  AGE_MAX_ENVOI_SIMPLE,
-  erreurPeutEtreEnregistree,
-  estInchangee,
-  lireEcriture,
-  type MarqueEcriture,
-  noterContenu,
-  noterExtra,
-  oublierEcriture,
-  tenirEcriture,
-  verifierMarque,
-} from '../../src/link/ecriture';
-import { apresEchecEtapes, envoyerEtapes, repriseEnAttente } from '../../src/link/envoyerEtapes';
-import { envoyerUneFois, verifierEnvoiPrecedentSigne } from '../../src/link/envoyerUneFois';
-import type { ErreurApi } from '../../src/link/erreurs';
-import { currentUser } from '../../src/link/session';
-import { poigneeEcriture } from '../../src/link/useEcriture';
-import { controlerEnvoiPrecedent } from '../../src/link/useEnvoiPrecedent';
+import { watchEarlierSend } from '../../src/journal/earlierSend';
+import { tenirEcriture } from '../../src/journal/marker';
+import { entryOf, findOne, type RecordOutcome, recordCashEntry, recordDocument } from '../../src/journal/record';
+import { recordSteps } from '../../src/journal/recordSteps';
+import { controlerEnvoiPrecedent } from '../../src/journal/useEnvoiPrecedent';
 import {
   documentPresent,
   mouvementCaisseEnregistre,
   mouvementDeDocumentExiste,
   repereMouvementCaisse,
-} from '../../src/link/verifierEnregistrement';
+} from '../../src/journal/verifierEnregistrement';
+import { apiRequest } from '../../src/link/apiRequest';
+import { currentUser } from '../../src/link/session';
 import { PAYMENT_PARTS, type PartSums } from '../../src/slips/paymentForm';
 import { openPayment } from '../../src/slips/paymentSession';
 import type { SettlementSlip } from '../../src/slips/slipRecord';
 
-/**
- * The writing sheets of the pages without their fields: each kind of guarded write once, in the order in which the pages
- * call the write journal.
- */
+/** The writing sheets of the pages without their fields: each kind of guarded write once. */
 export const forms = { cash, invoice, advance, payment } satisfies Record<string, OpenForm>;
 export type FormName = keyof typeof forms;
 
@@ -67,9 +52,15 @@ const post = (path: string, idempotencyKey: string, record: object) =>
 const OTHER_ENTRY = 'Ce que vous venez de saisir est une AUTRE opération : elle n’a PAS été envoyée.';
 const NOT_RECEIVED = 'Le serveur ne l’a pas reçu : rien n’est enregistré.';
 
-interface CashEntry {
-  amount: number;
-  reference: string;
+/** What a sheet says of an outcome. Tells whether the entry in its fields is dealt with. */
+function say(tell: Tell, number: number, done: RecordOutcome<{ number: number }>): boolean {
+  if (done.outcome === 'recorded' || done.outcome === 'sameId') {
+    tell(number, done.outcome === 'recorded' ? 'recorded' : 'look');
+    return true;
+  }
+  tell(done.earlier?.number, 'recorded');
+  if (done.outcome === 'other') throw new Error(OTHER_ENTRY);
+  return false;
 }
 
 /** Cash without a document. The server computer makes the record's id: only a count tells whether one more is there. */
@@ -77,53 +68,36 @@ function cash(tell: Tell, tellOfEarlier: Tell): Form {
   const marker = { type: 'mouvement', id: 'T2:in' };
   const { type, id } = marker;
   const release = tenirEcriture(marker);
-  const write = poigneeEcriture(marker);
   const movement = { treasuryId: 'T2', type: 'in', description: 'Vente comptoir' } as const;
-  const find = ({ amount }: CashEntry, { extra }: MarqueEcriture) =>
-    mouvementCaisseEnregistre('T2', 'in', amount, { description: movement.description, repere: extra?.repere });
-  /** Null: nobody can tell. */
-  const findSent = async () => {
-    const sent = lireEcriture(type, id);
-    const content = sent?.envoye && (sent.extra?.contenu as CashEntry | undefined);
-    if (!content) return null;
-    const isRecorded = await verifierMarque(type, id, sent, () => find(content, sent));
-    return isRecorded === null ? null : { sent, content, isRecorded };
-  };
-
-  let isOpen = true;
-  void findSent().then((found) => {
-    if (!isOpen || !found) return;
-    if (estInchangee(type, id, found.sent)) oublierEcriture(type, id);
-    tellOfEarlier(found.content.reference, found.isRecorded ? 'recorded' : 'absent');
-  });
+  const { description } = movement;
+  const { check, drop } = watchEarlierSend(
+    type,
+    id,
+    findOne((sent) =>
+      mouvementCaisseEnregistre('T2', 'in', entryOf<Entry>(sent)!.amount, { description, repere: sent.extra?.repere }),
+    ),
+    (earlier) => {
+      if (earlier?.state !== 'recorded' && earlier?.state !== 'absent') return;
+      tellOfEarlier(entryOf<Entry>(earlier.marker)?.number, earlier.state);
+    },
+  );
+  void check();
 
   return {
     async press({ number, amount }) {
-      const contenu: CashEntry = { amount, reference: String(number) };
-      const outcome = await envoyerUneFois(type, id, {
-        contenu,
-        identique: (previous, current) => previous.amount === current.amount,
-        repere: () => repereMouvementCaisse('T2', 'in', amount, movement.description),
-        verifier: find,
-        envoyer: (key) => post('/_operations/treasury-movement', key, { ...movement, ...contenu }),
-      }).catch(async (error) => {
-        if (!erreurPeutEtreEnregistree(error)) {
-          write.refus();
-          throw error;
-        }
-        const found = await findSent();
-        if (!found) throw error;
-        if (!found.isRecorded) throw new Error(NOT_RECEIVED);
-        write.reussi();
-        return { issue: 'deja-ecrite', contenu: found.content } as const;
+      const done = await recordCashEntry(type, id, {
+        entry: { number, amount },
+        same: (earlier, entry) => earlier.amount === entry.amount,
+        count: () => repereMouvementCaisse('T2', 'in', amount, description),
+        find: (entry, { extra }) =>
+          mouvementCaisseEnregistre('T2', 'in', entry.amount, { description, repere: extra?.repere }),
+        send: (key) => post('/_operations/treasury-movement', key, { ...movement, amount, reference: String(number) }),
+        neverReceived: NOT_RECEIVED,
       });
-      if (outcome.issue === 'impossible') throw new Error(outcome.message);
-      tell(outcome.issue === 'envoye' ? number : outcome.contenu?.reference, 'recorded');
-      if (outcome.issue === 'precedente-ecrite') throw new Error(OTHER_ENTRY);
-      return outcome.issue === 'envoye';
+      return say(tell, number, done);
     },
     end() {
-      isOpen = false;
+      drop();
       release();
     },
   };
@@ -134,15 +108,14 @@ function invoice(tell: Tell, tellOfEarlier: Tell): Form {
   const marker = { type: 'facture-fournisseur', id: 'SUP-1' };
   const { type, id } = marker;
   const release = tenirEcriture(marker);
-  const write = poigneeEcriture(marker);
-  const recordId = (sent: MarqueEcriture) => `INV${sent.id}`;
-  const find = (sent: MarqueEcriture) => documentPresent('supplier_documents', recordId(sent));
-
   let isBlocked = false;
-  const verifier = async (sent: MarqueEcriture) => (await find(sent)) && { message: 'Déjà enregistrée.' };
+  const find = (sent: { id: string }) => documentPresent('supplier_documents', `INV${sent.id}`);
+  const verifier = async (sent: { id: string }) => (await find(sent)) && { message: 'Déjà enregistrée.' };
   const { reverifier, fermer } = controlerEnvoiPrecedent(type, id, verifier, (previous) => {
     isBlocked = previous?.etat === 'verification' || previous?.etat === 'inconnu';
-    if (previous?.etat === 'retrouve') tellOfEarlier(previous.libelle, 'recorded');
+    if (previous?.etat === 'retrouve') {
+      tellOfEarlier(previous.libelle, /même identifiant/.test(previous.message) ? 'look' : 'recorded');
+    }
     if (previous?.etat === 'absent') tellOfEarlier(previous.libelle, 'absent');
   });
   void reverifier();
@@ -151,38 +124,13 @@ function invoice(tell: Tell, tellOfEarlier: Tell): Form {
     isBlocked: () => isBlocked,
     checkAgain: () => void reverifier(),
     async press({ number, amount }) {
-      const contenu = { libelle: String(number), signature: String(amount) };
-      const previous = await verifierEnvoiPrecedentSigne(type, id, { courant: contenu, verifier: find });
-      if (previous.suite === 'impossible') throw new Error(previous.message);
-      if (previous.suite === 'deja-ecrite' || previous.precedenteEcrite) {
-        tell(previous.contenu?.libelle, 'recorded');
-        if (previous.suite === 'deja-ecrite') return false;
-        throw new Error(OTHER_ENTRY);
-      }
-
-      const sent = write.envoi(undefined, AGE_MAX_ENVOI_SIMPLE);
-      noterContenu(type, id, contenu);
-      const record = { id: recordId(sent), type: 'invoice', amount, number };
-      let news: News = 'recorded';
-      try {
-        await write.suivre(() => post('/supplier_documents', sent.cle, record));
-      } catch (error) {
-        if (!erreurPeutEtreEnregistree(error)) {
-          write.refus(sent);
-          throw error;
-        }
-        const isRecorded = await verifierMarque(type, id, write.etat(sent), find);
-        if (isRecorded === null) throw error;
-        if (!isRecorded) {
-          write.nouvelleCle(sent);
-          throw new Error(NOT_RECEIVED);
-        }
-        // A record with this id was there before: it may hold an earlier entry.
-        if ((error as ErreurApi).dejaEnregistre) news = 'look';
-      }
-      write.reussi(sent);
-      tell(number, news);
-      return true;
+      const done = await recordDocument(type, id, {
+        entry: { number, libelle: String(number), signature: String(amount) },
+        find: (_, sent) => find(sent),
+        send: (key, sent) => post('/supplier_documents', key, { id: `INV${sent.id}`, type: 'invoice', amount, number }),
+        neverReceived: NOT_RECEIVED,
+      });
+      return say(tell, number, done);
     },
     end() {
       fermer();
@@ -196,34 +144,38 @@ function advance(tell: Tell): Form {
   const marker = { type: 'avance', id: 'EMP-1' };
   const { type, id } = marker;
   const release = tenirEcriture(marker);
-  const write = poigneeEcriture(marker);
   return {
     async press(entered) {
-      const begun = repriseEnAttente(type, id)?.extra?.requetes as Entry | undefined;
-      const entry = begun ?? entered;
-      const { number, amount } = entry;
-      const documentId = `ADV${write.id()}`;
-      const movement = { treasuryId: 'T2', type: 'out', description: 'Avance', documentId, documentNumber: number };
-      noterExtra(type, id, 'requetes', entry);
-      try {
-        await envoyerEtapes(type, id, [
-          {
-            nom: 'avance',
-            executer: (key) => post('/salary_advances', key, { id: documentId, amount, number }),
-            verifier: () => documentPresent('salary_advances', documentId),
-          },
-          {
-            nom: 'mouvement',
-            executer: (key) => post('/_operations/treasury-movement', key, { ...movement, amount }),
-            verifier: () => mouvementDeDocumentExiste(documentId),
-          },
-        ]);
-      } catch (error) {
-        apresEchecEtapes(type, id, error);
-        throw error;
-      }
-      tell(number, 'recorded');
-      return true;
+      let begun = entered;
+      await recordSteps(type, id, {
+        entry: entered,
+        async find(sent) {
+          const held = [
+            await documentPresent('salary_advances', `ADV${sent.id}`),
+            await mouvementDeDocumentExiste(`ADV${sent.id}`),
+          ];
+          return held.includes(null) ? null : ['avance', 'mouvement'].filter((_, index) => held[index]);
+        },
+        steps(entry) {
+          begun = entry;
+          const { number, amount } = entry;
+          const movement = { treasuryId: 'T2', type: 'out', description: 'Avance', documentNumber: number, amount };
+          return [
+            {
+              name: 'avance',
+              send: (key, sent) => post('/salary_advances', key, { id: `ADV${sent.id}`, amount, number }),
+            },
+            {
+              name: 'mouvement',
+              keepsKey: true,
+              send: (key, sent) =>
+                post('/_operations/treasury-movement', key, { ...movement, documentId: `ADV${sent.id}` }),
+            },
+          ];
+        },
+      });
+      tell(begun.number, 'recorded');
+      return begun === entered;
     },
     end: release,
   };

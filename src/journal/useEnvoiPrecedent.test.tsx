@@ -3,9 +3,12 @@ import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
-import { BandeauEnvoiPrecedent, MessageEnvoi, texteAutreSaisie, texteMemeIdentifiant } from './BandeauEnvoiPrecedent';
-import { lireEcriture, marquerEnvoyee, noterContenu, suivreEnvoi } from './ecriture';
-import { installerPlateforme } from './plateforme';
+import { installerPlateforme } from '../link/plateforme';
+import { BandeauEnvoiPrecedent, MessageEnvoi } from './BandeauEnvoiPrecedent';
+import { marquerEnvoyee } from './given';
+import { lireEcriture, noterContenu, noterExtra } from './marker';
+import { recordDocument } from './record';
+import { texteAutreSaisie, texteMemeIdentifiant } from './sentences';
 import { type EcritureHandle, useEcriture } from './useEcriture';
 import { useEnvoiPrecedent } from './useEnvoiPrecedent';
 import type { ConstatVerification } from './verifierEnregistrement';
@@ -64,7 +67,6 @@ afterEach(() => act(async () => root.unmount()));
 async function sendAndLose() {
   const { id } = marquerEnvoyee('retour', 'BRD-1');
   noterContenu('retour', 'BRD-1', { libelle: '3 casiers' });
-  await suivreEnvoi('retour', 'BRD-1', async () => {});
   return id;
 }
 
@@ -95,7 +97,6 @@ test('a press whose answer comes late leaves the marker of the next entry alone'
   write.refus(late);
   write.nouvelleCle(late);
   expect(marker()).toEqual(next);
-  expect(write.etat(late)).toBe(late);
   write.refus(next);
   expect(marker()).toMatchObject({ id: next.id, envoye: false });
 });
@@ -123,6 +124,13 @@ test('an earlier send that is found is settled, and its message shown', async ()
   await answer({ message: 'Ce retour était déjà enregistré.' });
   expect([banner(), blocked()]).toEqual(['Ce retour était déjà enregistré.', false]);
   expect(marker()).toBeNull();
+
+  await show(false);
+  await sendAndLose();
+  noterExtra('retour', 'BRD-1', 'mixed', true);
+  await show(true);
+  await answer({ message: 'Ce retour était déjà enregistré.' });
+  expect(banner()).toContain('S’il s’agit d’un autre document');
 });
 
 test('the user can declare the new entry another one', async () => {
@@ -139,9 +147,11 @@ test('the answer of a check counts only for the sheet that asked, and not while 
   await show(true);
   await show(false);
   await answer(false);
-  expect(marker()?.envoye).toBe(true);
+  expect([banner(), marker()?.envoye]).toEqual(['', true]);
 
-  void write.suivre(() => new Promise(() => {}));
+  const send = () => new Promise(() => {});
+  void recordDocument('retour', 'BRD-1', { entry: {}, find: async () => false, send });
+  await phone.settle();
   await show(true);
   await answer(false);
   expect([blocked(), marker()?.envoye]).toEqual([true, true]);

@@ -1,10 +1,11 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 
-type Journal = typeof import('./ecriture') &
-  typeof import('./envoyerUneFois') &
-  typeof import('./envoyerEtapes') &
-  typeof import('./marques') & { ErreurApi: typeof import('./erreurs').ErreurApi };
+type Journal = typeof import('./marker') &
+  typeof import('./given') &
+  typeof import('./record') &
+  typeof import('./recordSteps') &
+  typeof import('../link/marques') & { ErreurApi: typeof import('../link/erreurs').ErreurApi };
 
 let phone: TestPhone;
 let journal: Journal;
@@ -13,14 +14,15 @@ let journal: Journal;
 async function start(after: 'reload' | 'end' = 'reload') {
   if (after === 'end') phone.session.clear();
   vi.resetModules();
-  const { installerPlateforme } = await import('./plateforme');
+  const { installerPlateforme } = await import('../link/plateforme');
   installerPlateforme(phone.plateforme);
-  const { ErreurApi } = await import('./erreurs');
+  const { ErreurApi } = await import('../link/erreurs');
   journal = {
-    ...(await import('./ecriture')),
-    ...(await import('./envoyerUneFois')),
-    ...(await import('./envoyerEtapes')),
-    ...(await import('./marques')),
+    ...(await import('./marker')),
+    ...(await import('./given')),
+    ...(await import('./record')),
+    ...(await import('./recordSteps')),
+    ...(await import('../link/marques')),
     ErreurApi,
   };
 }
@@ -67,13 +69,17 @@ describe('a marker', () => {
   test('of a sent write outlives the application; one never sent does not', async () => {
     const sent = journal.marquerEnvoyee('paiement', 'BRD-1');
     journal.ecritureAEnvoyer('paiement', 'BRD-2');
+    const ofAnotherPage = `${journal.PREFIXE_MARQUE_ECRITURE}bl.1`;
+    journal.poserMarqueEcriture(ofAnotherPage, '{"envoye":true}');
     await start('end');
+    expect(journal.lireMarqueEcriture(ofAnotherPage)).not.toBeNull();
     expect(journal.ecritureAEnvoyer('paiement', 'BRD-1')).toEqual(sent);
     expect(journal.lireEcriture('paiement', 'BRD-2')).toBeNull();
 
+    // The id stays too when the user knows that nothing was recorded: the request may still arrive.
     journal.reinitialiserEcriture('paiement', 'BRD-1');
     await start('end');
-    expect(journal.lireEcriture('paiement', 'BRD-1')).toBeNull();
+    expect(journal.ecritureAEnvoyer('paiement', 'BRD-1')).toMatchObject({ id: sent.id, envoye: false });
   });
 
   test('is still there when the phone refuses its storages, in its latest form', () => {
@@ -104,7 +110,10 @@ describe('a marker', () => {
   test('of a plain write gets a new key when it is sent again after 30 minutes', () => {
     const send = (id: string) => journal.marquerEnvoyee('k', id, undefined, journal.AGE_MAX_ENVOI_SIMPLE);
     const plain = send('plain');
-    const steps = journal.majEcriture('k', 'steps', { envoye: true, extra: { requetes: [{}] } });
+    const steps = journal.majEcriture('k', 'steps', {
+      requests: { a: { state: 'unanswered' } },
+      extra: { requetes: [{}] },
+    });
     phone.jump(29 * MINUTE);
     expect(send('plain')).toMatchObject({ cle: plain.cle, date: plain.date });
     phone.jump(2 * MINUTE);
@@ -116,14 +125,13 @@ describe('a marker', () => {
 
   test('starts anew for the same records after a refusal, unless a step was recorded', () => {
     const sent = journal.marquerEnvoyee('k', '1', 'fingerprint');
-    journal.majEcriture('k', '1', { plan: ['a'], incertaine: 'a', refusNets: { a: 1 } });
     journal.noterContenu('k', '1', { libelle: 'x' });
     journal.reinitialiserEcriture('k', '1');
-    const { cle, ...rest } = journal.lireEcriture('k', '1')!;
-    expect(cle).not.toBe(sent.cle);
-    expect(rest).toEqual({ id: sent.id, date: sent.date, creeLe: sent.creeLe, envoye: false, etapes: [] });
+    const reset = journal.lireEcriture('k', '1')!;
+    expect(reset).toMatchObject({ id: sent.id, date: sent.date, creeLe: sent.creeLe, envoye: false, etapes: [] });
+    expect([reset.cle === sent.cle, reset.extra]).toEqual([false, undefined]);
 
-    const partly = journal.majEcriture('k', '2', { envoye: true, etapes: ['a'] });
+    const partly = journal.majEcriture('k', '2', { requests: { a: { state: 'recorded' } } });
     journal.reinitialiserEcriture('k', '2');
     expect(journal.lireEcriture('k', '2')).toEqual(partly);
   });
@@ -188,7 +196,7 @@ describe('an entry without an id of its own', () => {
     expect(journal.lireEcriture('mouvement', 'T1')).toBeNull();
   });
 
-  test('goes out under a new key when the first request never arrived', async () => {
+  test('goes out again under its key when the first request never arrived: it may still do so', async () => {
     const box = createCashBox();
     box.answers.push(lostBefore);
     await expect(box.enter(500)).rejects.toThrow('Réponse perdue');
@@ -197,7 +205,7 @@ describe('an entry without an id of its own', () => {
     await expect(box.enter(500)).rejects.toThrow('Réponse perdue');
     expect(journal.lireEcriture('mouvement', 'T1')!.id).toBe(id);
     expect(await box.enter(500)).toEqual({ issue: 'envoye' });
-    expect(new Set(box.keys).size).toBe(3);
+    expect(new Set(box.keys).size).toBe(1);
     expect(box.recorded).toEqual([500]);
   });
 
@@ -255,8 +263,8 @@ describe('an entry without an id of its own', () => {
     const box = createCashBox();
     const issues = await Promise.all([box.enter(500), box.enter(500)]);
     expect(issues).toEqual([
-      { issue: 'envoye' },
       { issue: 'impossible', message: journal.MSG_VERIFICATION_IMPOSSIBLE },
+      { issue: 'envoye' },
     ]);
     expect(box.recorded).toEqual([500]);
   });
@@ -324,8 +332,7 @@ test('documents are compared by their signature', async () => {
   expect(await check('a', true)).toMatchObject({ suite: 'deja-ecrite', contenu: { libelle: 'old' } });
   send();
   expect(await check('b', true)).toMatchObject({ suite: 'envoyer', precedenteEcrite: true });
-  expect(journal.lireEcriture('avoir', '1')).toMatchObject({ envoye: false });
-  expect(journal.lireEcriture('avoir', '1')!.id).not.toBe(id);
+  expect(journal.ecritureAEnvoyer('avoir', '1').id).not.toBe(id);
 });
 
 /** A write of several steps, whose requests the test answers. */
@@ -353,6 +360,8 @@ describe('a write of several steps', () => {
         throw refused();
       },
     ];
+    // As a page does that needs the time of the send for its records.
+    journal.marquerEnvoyee('paie', 'E1');
     const failure = await run().catch((error) => error);
     expect(failure).toBeInstanceOf(journal.ErreurEtapes);
     expect(failure).toMatchObject({
@@ -494,7 +503,7 @@ describe('a write of several steps', () => {
     }
     const write = run();
     await phone.settle();
-    const { ouvrirSession } = await import('./session');
+    const { ouvrirSession } = await import('../link/session');
     ouvrirSession({ id: 'U2', username: 'b', fullName: 'B', role: 'cashier', warehouseIds: [], modules: null }, 'b');
     answer();
     await expect(write).rejects.toMatchObject({ peutEtreEnregistre: true });

@@ -1,5 +1,5 @@
 import { BoutonNote, Note } from '../kit/Note';
-import { entreParentheses, libelleEnvoyeLe } from './BandeauSaisieEnDoute';
+import { entreParentheses, libelleEnvoyeLe } from './sentences';
 import type { EnvoiPrecedent } from './useEnvoiPrecedent';
 
 interface Props {
@@ -56,14 +56,3 @@ export function BandeauEnvoiPrecedent({ precedent, ou, onReverifier, onNouveau, 
 export const MessageEnvoi = ({ texte, attention }: { texte: string; attention: boolean }) => (
   <Note ton={attention ? 'warning' : 'success'} icone={attention ? 'alerte' : 'succes'} texte={texte} />
 );
-
-/** The earlier document was recorded, and the new one is another. `sujet`: such as "La facture précédente". */
-export function texteAutreSaisie(sujet: string, libelle: string, envoyeLe: string, suffixe = ''): string {
-  const quand = libelleEnvoyeLe(envoyeLe);
-  const precision = libelle ? `« ${libelle} »${quand && `, envoyé ${quand}`}` : quand && `envoyé ${quand}`;
-  return `${sujet}${entreParentheses(precision)} était déjà enregistré${suffixe}. Ce que vous venez de saisir est différent : il n’a PAS été envoyé, pour ne rien écrire à votre insu. Fermez, regardez le résultat, puis ressaisissez-le s’il manque encore.`;
-}
-
-/** `sujet`: such as "Une facture" or "Un avoir". */
-export const texteMemeIdentifiant = (sujet: string, numero?: string): string =>
-  `${sujet} portant le même identifiant était déjà enregistré${numero ? ` (n° ${numero})` : ''} : rien n’a été ajouté. S’il s’agit d’un autre document, fermez, regardez le résultat, puis ressaisissez-le.`;

@@ -1,11 +1,7 @@
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test } from 'vitest';
-import {
-  BandeauSaisieEnDoute,
-  libelleEnvoyeLe,
-  texteSaisieDejaEnregistree,
-  texteSaisieDifferente,
-} from './BandeauSaisieEnDoute';
+import { BandeauSaisieEnDoute } from './BandeauSaisieEnDoute';
+import { libelleEnvoyeLe, texteSaisieDejaEnregistree, texteSaisieDifferente } from './sentences';
 
 const sent = new Date(2027, 2, 3, 14, 30).toISOString();
 

@@ -1,7 +1,7 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
-import { messageErreurEcriture } from '../link/ecriture';
+import { useDernier } from '../kit/useDernier';
 import { plateforme } from '../link/plateforme';
-import { useDernier } from './useDernier';
+import { messageErreurEcriture } from './delivery';
 
 /** The press guard of a writing sheet: one write at a time, and a button that never stays blocked. */
 export interface EnvoiGarde {

@@ -1,8 +1,8 @@
 import { centimes, nombre } from '../kit/centimes';
 import { formatAriary } from '../kit/formats';
 import { drapeau, listeOuTexte } from '../kit/valeurs';
-import { apiRequest } from './apiRequest';
-import { ErreurApi } from './erreurs';
+import { apiRequest } from '../link/apiRequest';
+import { ErreurApi } from '../link/erreurs';
 
 /**
  * After a lost answer: asks the server computer whether the write was recorded. No check ever fails: what it could not

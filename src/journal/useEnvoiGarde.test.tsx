@@ -3,8 +3,8 @@ import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
+import { BottomSheet } from '../kit/BottomSheet';
 import { installerPlateforme } from '../link/plateforme';
-import { BottomSheet } from './BottomSheet';
 import { useEnvoiGarde } from './useEnvoiGarde';
 
 interface FeuilleProps {

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { ErreurApi } from './erreurs';
+import { ErreurApi } from '../link/erreurs';
 import {
   caisseFermeeDepuis,
   caisseOuverteDepuis,
@@ -28,7 +28,7 @@ const answers = new Map<string, unknown>();
 const asked: [string, unknown][] = [];
 const unreachable = new ErreurApi(0, 'Connexion relay fermée');
 
-vi.mock('./apiRequest', () => ({
+vi.mock('../link/apiRequest', () => ({
   async apiRequest(path: string, options?: { body?: unknown }) {
     asked.push([path, options?.body]);
     if (!answers.has(path)) throw new ErreurApi(404, 'Introuvable');

@@ -1,0 +1,193 @@
+import { cleEtape } from '../link/cles';
+import type { ErreurApi } from '../link/erreurs';
+import { plateforme } from '../link/plateforme';
+import { currentUser, numeroConnexion } from '../link/session';
+import {
+  type ExtraEcriture,
+  type FormeEcriture,
+  formeOuverte,
+  isComplete,
+  isTravelling,
+  type JournalRequest,
+  lireEcriture,
+  type MarqueEcriture,
+  majEcriture,
+  newMarker,
+  ONE,
+  oublierEcriture,
+} from './marker';
+
+/** Somebody at a form, who wants to know what became of a write. */
+export interface Press {
+  readonly type: string;
+  readonly id: string;
+  readonly form: FormeEcriture | undefined;
+  readonly signIn: string;
+}
+
+export const pressOn = (type: string, id: string): Press => ({
+  ...{ type, id },
+  form: formeOuverte(type, id),
+  signIn: signIn(),
+});
+
+/** Whether he still sees the form, signed in as before: nobody else hears what he is told, or sends in his name. */
+export const isHeard = ({ type, id, form, signIn: before }: Press) =>
+  formeOuverte(type, id) === form && signIn() === before;
+
+const signIn = () => `${numeroConnexion()} ${currentUser()?.id}`;
+
+/** Whether nobody has gone on under this id since, or begun another. */
+export function isCurrent({ type, id }: Press, marker: MarqueEcriture): boolean {
+  const kept = lireEcriture(type, id);
+  return kept?.id === marker.id && kept.turn === marker.turn;
+}
+
+// ---------- Asking ----------
+
+/** Asks which requests of a marker the server computer holds, by name; null when it cannot tell. */
+export type Find = (marker: MarqueEcriture) => Promise<readonly string[] | null>;
+
+/**
+ * What the server computer holds, where somebody hears it and it can be believed: that something is missing proves nothing
+ * while a request is on its way, and an answer says nothing of a marker with which others have gone on.
+ */
+export async function ask(press: Press, marker: MarqueEcriture, find: Find): Promise<readonly string[] | null> {
+  // As of the question: its answer may travel longer than the request that it knows nothing about.
+  const travelling = isTravelling(marker);
+  let held: readonly string[] | null;
+  try {
+    held = await find(marker);
+  } catch {
+    return null;
+  }
+  if (!held || !isCurrent(press, marker) || !isHeard(press)) return null;
+  return travelling && !isComplete({ requests: answered(marker, held) }) ? null : held;
+}
+
+/** The requests, once it is known which of them the server computer holds. */
+export const answered = ({ requests }: MarqueEcriture, held: readonly string[]): MarqueEcriture['requests'] =>
+  Object.fromEntries(
+    Object.entries(requests).map(([name, request]) => {
+      if (held.includes(name)) return [name, { ...request, state: 'recorded' }];
+      return [name, /planned|recorded/.test(request.state) ? request : { ...request, state: 'absent' }];
+    }),
+  );
+
+/** Keeps what the user is told now. The id is done with once he knows that everything under it is recorded. */
+export function settle(press: Press, marker: MarqueEcriture, requests: MarqueEcriture['requests']): void {
+  if (!isCurrent(press, marker) || !isHeard(press)) return;
+  if (isComplete({ requests })) oublierEcriture(press.type, press.id);
+  else majEcriture(press.type, press.id, { requests });
+}
+
+// ---------- Sending ----------
+
+/** "found": its answer was lost. "known": an earlier request had recorded it, perhaps with another content. */
+export type Delivery = { marker: MarqueEcriture } & (
+  | { became: 'recorded' | 'found' | 'known' }
+  | { became: 'refused' | 'absent' | 'unknown'; error: unknown }
+);
+
+interface DeliveryOptions {
+  name: string;
+  suffix?: string;
+  /** It goes out again under its last key: nothing else tells the server computer a repeat from a second record. */
+  repeats?: boolean;
+  /** Without it nothing tells whether the request was recorded. */
+  find?: Find;
+  extra?: ExtraEcriture;
+  send(key: string, marker: MarqueEcriture): Promise<unknown>;
+}
+
+/** How often a marker notes that its request is still under way. */
+const HEARTBEAT_MS = 5_000;
+
+/**
+ * Sends a request under the id of the marker, and finds out what became of it. Never fails. Nothing leaves when the user has
+ * left, gone on to another entry or given this one up since then: it would be recorded behind his back.
+ */
+export async function deliver(
+  press: Press,
+  since: MarqueEcriture,
+  { name, suffix, repeats, find, extra, send }: DeliveryOptions,
+): Promise<Delivery> {
+  const { type, id } = press;
+  const before = lireEcriture(type, id);
+  if (!before || !isCurrent(press, since) || !isHeard(press)) {
+    return { became: 'unknown', marker: since, error: undefined };
+  }
+  const known = before.requests[name];
+  const isRepeat = repeats === true && known?.key !== undefined;
+  const now = plateforme.maintenant();
+  const marker = majEcriture(type, id, {
+    date: before.etapes.length > 0 ? before.date : new Date(now).toISOString(),
+    ...{ creeLe: now, seen: now, turn: before.turn + 1 },
+    requests: {
+      ...before.requests,
+      [name]: { ...known, state: 'travelling', key: isRepeat ? known.key : newKey(before, name, suffix) },
+    },
+    ...(extra && { extra: { ...before.extra, ...extra } }),
+  });
+  const key = marker.requests[name]!.key!;
+  const change = (fields: Partial<MarqueEcriture>) => {
+    if (isCurrent(press, marker)) majEcriture(type, id, fields);
+  };
+
+  // A request may have to wait for a link or a new sign-in, and leave long after it was made.
+  const stop = plateforme.chaque(HEARTBEAT_MS, () => change({ seen: plateforme.maintenant() }));
+  let error: Partial<ErreurApi> | undefined;
+  try {
+    await send(key, marker);
+  } catch (failure) {
+    error = (failure ?? {}) as Partial<ErreurApi>;
+  } finally {
+    stop();
+  }
+  const note = (request: JournalRequest) => ({ ...marker, requests: { ...marker.requests, [name]: request } });
+  const sent = note({ ...known, state: 'unanswered', key });
+  change({ requests: sent.requests });
+
+  const { status = 400, dejaEnregistre = false } = error ?? {};
+  if (error && !erreurPeutEtreEnregistree(error)) {
+    // It was refused, or never left the phone: that says nothing of an earlier send. A 5xx says nothing at all.
+    const refusal = { refusals: (known?.refusals ?? 0) + 1, key: undefined };
+    const after = { state: 'planned', ...known, ...(status > 0 ? refusal : {}) } as const;
+    if (status < 500) settle(press, marker, note(after).requests);
+    return { became: 'refused', marker, error };
+  }
+
+  // The server computer gives its first answer again to a key that it knows, whatever has become of the record since.
+  const isProven = !error && !(isRepeat && find);
+  const held = isProven ? [name] : find ? await ask(press, sent, find) : null;
+  if (!held) return { became: 'unknown', marker, error };
+  settle(press, marker, answered(sent, held));
+  if (held.includes(name)) return { became: !error ? 'recorded' : dejaEnregistre ? 'known' : 'found', marker };
+  if (!error || dejaEnregistre) {
+    // Recorded once, and removed at the office since: its id stays taken, and the next send needs another.
+    change({ ...newMarker(), requests: note({ state: 'planned' }).requests });
+  }
+  return { became: 'absent', marker, error };
+}
+
+/** A key that the server computer has not answered yet. */
+function newKey({ cle, requests }: MarqueEcriture, name: string, suffix?: string): string {
+  const { key, refusals = 0 } = requests[name] ?? {};
+  const steps = Object.keys(requests).filter((step) => step !== ONE);
+  const place = suffix ?? (name === ONE ? '' : `${steps.indexOf(name) + 1}`);
+  if (key) return cleEtape(cle, `${place}r${plateforme.maintenant().toString(36)}`);
+  if (refusals > 0) return cleEtape(cle, `${place}f${refusals}`);
+  return place ? cleEtape(cle, place) : cle;
+}
+
+// ---------- Failures ----------
+
+export function erreurPeutEtreEnregistree(erreur: unknown): boolean {
+  const { peutEtreEnregistre, dejaEnregistre } = (erreur ?? {}) as Partial<ErreurApi>;
+  return peutEtreEnregistre === true || dejaEnregistre === true;
+}
+
+export function messageErreurEcriture(erreur: unknown, parDefaut = 'Erreur lors de l’enregistrement'): string {
+  const { message } = (erreur ?? {}) as Partial<Error>;
+  return String(message ?? '').trim() || parDefaut;
+}

@@ -1,0 +1,34 @@
+import { answered, ask, type Find, pressOn, settle } from './delivery';
+import { isComplete, lireEcriture, type MarqueEcriture, owesAnswer } from './marker';
+
+/** What a sheet finds out about an earlier send whose user was not told what became of it. */
+export interface EarlierSend {
+  state: 'checking' | 'recorded' | 'partly' | 'absent' | 'unknown';
+  /** As it was when the question was asked. */
+  marker: MarqueEcriture;
+}
+
+/** The question that a sheet asks when it opens, and again when its user wants to. `show`: null when nothing is open. */
+export function watchEarlierSend(type: string, id: string, find: Find, show: (earlier: EarlierSend | null) => void) {
+  /** Only the latest question may speak: a later one, or the closing of the sheet, drops it. */
+  let latest = 0;
+  return {
+    async check(): Promise<void> {
+      const question = ++latest;
+      const marker = lireEcriture(type, id);
+      if (!marker || !owesAnswer(marker)) return show(null);
+      show({ state: 'checking', marker });
+      const press = pressOn(type, id);
+      const held = await ask(press, marker, find);
+      if (question !== latest) return;
+      if (!held) return show({ state: 'unknown', marker });
+      const requests = answered(marker, held);
+      settle(press, marker, requests);
+      const rest = held.some((name) => !marker.etapes.includes(name)) ? 'partly' : 'absent';
+      show({ state: isComplete({ requests }) ? 'recorded' : rest, marker });
+    },
+    drop(): void {
+      latest++;
+    },
+  };
+}

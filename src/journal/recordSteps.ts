@@ -1,0 +1,151 @@
+import { ErreurApi } from '../link/erreurs';
+import {
+  answered,
+  ask,
+  deliver,
+  erreurPeutEtreEnregistree,
+  type Find,
+  isCurrent,
+  isHeard,
+  messageErreurEcriture,
+  pressOn,
+  settle,
+} from './delivery';
+import {
+  hasLeft,
+  lireEcriture,
+  type MarqueEcriture,
+  majEcriture,
+  newMarker,
+  noterExtra,
+  oublierEcriture,
+  sameJson,
+} from './marker';
+
+const MSG_ETAPE_INVERIFIABLE =
+  'Impossible de vérifier ce qui a été enregistré (serveur injoignable). Rien n’est renvoyé : réessayez quand la connexion revient.';
+
+/** One request of a write that takes several. */
+export interface Step {
+  /** Unique within the write. */
+  name: string;
+  send(key: string, marker: MarqueEcriture): Promise<unknown>;
+  /** The server computer makes the record's id: only the key tells a repeat from a second record. */
+  keepsKey?: boolean;
+  /** The end of its key, where the server computer expects one; else its place. */
+  suffix?: string;
+  /** `find` cannot tell whether it was recorded: it is repeated under its key, and the answer believed. */
+  unchecked?: boolean;
+}
+
+export interface StepsWrite<E> {
+  /** What was entered, as JSON. */
+  entry: E;
+  /** Which of the marker's requests the server computer holds, by name; null when it cannot tell. */
+  find: Find;
+  /**
+   * The requests, in their order. `entry` is the earlier one when a part of it is recorded: what was begun is finished
+   * first. `found`: what earlier sends turn out to have recorded. Without a step nothing leaves.
+   */
+  steps(entry: E, found: readonly string[]): Step[];
+}
+
+export interface StepsOutcome {
+  /** What earlier sends had recorded, unknown to the phone. */
+  found: string[];
+  sent: string[];
+}
+
+export class ErreurEtapes extends Error {
+  readonly peutEtreEnregistre: boolean;
+
+  constructor(
+    readonly causeOriginale: unknown,
+    /** Steps recorded so far. */
+    readonly faites: number,
+    readonly total: number,
+    /** The step verifiably never arrived. */
+    readonly isAbsent = false,
+  ) {
+    const progress = faites > 0 && faites < total ? ` — ${texteEtapesFaites(faites, total)}.` : '';
+    super(messageErreurEcriture(causeOriginale) + progress);
+    this.name = 'ErreurEtapes';
+    this.peutEtreEnregistre = !isAbsent && erreurPeutEtreEnregistree(causeOriginale);
+  }
+}
+
+/** Records a write of several requests, each at most once; pressed again, it goes on where it stopped. */
+export async function recordSteps<E>(
+  type: string,
+  id: string,
+  { entry, find, steps }: StepsWrite<E>,
+): Promise<StepsOutcome> {
+  const press = pressOn(type, id);
+  let marker = lireEcriture(type, id) ?? newMarker();
+  let requests = marker.requests;
+  let names = Object.keys(requests);
+  const fail = (error: unknown, isAbsent?: boolean) => {
+    const { etapes } = lireEcriture(type, id) ?? marker;
+    return new ErreurEtapes(error, etapes.length, new Set([...etapes, ...names]).size, isAbsent);
+  };
+
+  if (hasLeft(marker)) {
+    const held = await ask(press, marker, find);
+    if (!held) throw fail(cannotTell());
+    requests = answered(marker, held);
+    // The page may have noted what it has found.
+    marker = lireEcriture(type, id) ?? marker;
+  }
+  const recorded = Object.keys(requests).filter((name) => requests[name]!.state === 'recorded');
+  const found = recorded.filter((name) => !marker.etapes.includes(name));
+  const earlier = marker.extra?.requetes as E | undefined;
+  const begun = recorded.length > 0 && earlier !== undefined ? earlier : entry;
+  const wanted = steps(begun, found);
+  names = wanted.map(({ name }) => name);
+
+  // What was planned, never left and is not wanted any more must not look like a missing part.
+  const left = Object.entries(requests).filter(
+    ([name, { state, refusals }]) => state !== 'planned' || refusals || names.includes(name),
+  );
+  const planned = names.map((name) => [name, requests[name] ?? { state: 'planned' }] as const);
+  marker = majEcriture(type, id, {
+    ...marker,
+    requests: Object.fromEntries([...left, ...planned]),
+    extra: { ...marker.extra, requetes: begun },
+  });
+  settle(press, marker, marker.requests);
+
+  const sent: string[] = [];
+  for (const { name, send, keepsKey, unchecked, suffix } of wanted) {
+    if (recorded.includes(name)) continue;
+    // Under its old key, another content would be answered with "done", and not taken.
+    const isSame = earlier === undefined || sameJson(earlier, begun);
+    const options = {
+      name,
+      suffix,
+      send,
+      repeats: keepsKey || (unchecked && isSame),
+      find: unchecked ? undefined : find,
+    };
+    const delivery = await deliver(press, marker, options);
+    marker = delivery.marker;
+    if ('error' in delivery) throw fail(delivery.error ?? cannotTell(), delivery.became === 'absent');
+    (delivery.became === 'known' ? found : sent).push(name);
+    if (delivery.became === 'known' && earlier !== undefined && !sameJson(earlier, begun)) {
+      // The earlier entry has arrived after all: it is finished in place of this one.
+      noterExtra(type, id, 'requetes', earlier);
+      return recordSteps(type, id, { entry: earlier, find, steps });
+    }
+  }
+  // Another entry that never arrived may be left under this id.
+  if (sent.length > 0 && isCurrent(press, marker) && isHeard(press)) oublierEcriture(type, id);
+  return { found, sent };
+}
+
+const cannotTell = () => new ErreurApi(0, MSG_ETAPE_INVERIFIABLE, { peutEtreEnregistre: true });
+
+export function texteEtapesFaites(faites: number, total: number): string {
+  return faites > 1
+    ? `${faites} étapes sur ${total} enregistrées : appuyez sur Reprendre pour finir`
+    : `${faites} étape sur ${total} enregistrée : appuyez sur Reprendre pour finir`;
+}
