@@ -13,7 +13,8 @@ export interface Warehouse extends Row {
   isEmptyPackagingOnly?: boolean;
   posEnabled?: boolean;
   assignedUserIds: readonly string[];
-  allowedPricingCategoryIds: readonly string[];
+  /** Older rows hold the list as JSON text. */
+  allowedPricingCategoryIds: readonly string[] | string;
   defaultPricingCategoryId?: string | null;
 }
 
@@ -72,8 +73,21 @@ const WAREHOUSES: readonly (Pick<Warehouse, 'id' | 'name' | 'code'> & Partial<Wa
     isDefault: true,
     isPrimaryMerchandise: true,
     posEnabled: true,
+    // Whoever delivers has to be on a list as soon as one warehouse has one.
+    assignedUserIds: ['U-chef', 'U-caisse', 'U-recouvre', 'U-pdv'],
+    allowedPricingCategoryIds: ['TG', 'TS', 'TD'],
   },
-  { id: '4', name: 'PDV Tsarafandry', code: 'PT', address: 'Tsarafandry', isActive: true, posEnabled: true },
+  {
+    id: '4',
+    name: 'PDV Tsarafandry',
+    code: 'PT',
+    address: 'Tsarafandry',
+    isActive: true,
+    posEnabled: true,
+    assignedUserIds: ['U-pdv'],
+    allowedPricingCategoryIds: '["TD"]',
+    defaultPricingCategoryId: 'TD',
+  },
   {
     id: '5',
     name: 'Vides Anosizato',

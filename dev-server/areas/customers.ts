@@ -4,9 +4,11 @@ import type { Row } from '../table';
 
 export interface Customer extends Row {
   name: string;
+  email?: string;
   phone: string;
   address: string;
-  status: 'active' | 'inactive';
+  /** "active", "inactive", or a word of an older form. */
+  status: string;
   pricingCategoryId: string | null;
   paymentDueDays: number | null;
   packagingDueDays: number | null;
@@ -27,6 +29,10 @@ export interface DeliveryZone extends Row {
   name: string;
   sortOrder: number;
   flatFee: number;
+  /** Charged where there is no flat fee. */
+  deliveryFee?: number;
+  perBottleFee?: number;
+  perPackageFee?: number;
 }
 
 export function customers({ collection, random, size, time }: Office) {
@@ -41,6 +47,7 @@ export function customers({ collection, random, size, time }: Office) {
   for (let n = 1; n <= count; n++) {
     const createdAt = time(Math.floor(random() * 900));
     const zone = ZONES[n % 9]!;
+    const named = NAMED_CUSTOMERS[n - 1];
     clients.insert({
       id: `C${n}`,
       name: `${pick(SHOPS)} ${pick(FAMILIES)}${count > 100 ? ` ${n}` : ''}`,
@@ -52,7 +59,6 @@ export function customers({ collection, random, size, time }: Office) {
       packagingDueDays: pick([null, 15, 30]),
       deliveryZoneId: n % 10 === 0 ? null : zone.id,
       deliveryFeeMode: 'none',
-      deliveryFeeEnabled: false,
       merchandiseCeiling: pick([null, 500_000, 2_000_000]),
       packagingCeiling: pick([null, 300_000]),
       outstandingDeliveryLimit: null,
@@ -60,7 +66,8 @@ export function customers({ collection, random, size, time }: Office) {
       totalOrders: Math.floor(random() * 60),
       createdAt,
       updatedAt: createdAt,
-      ...NAMED_CUSTOMERS[n - 1],
+      deliveryFeeEnabled: (named?.deliveryFeeMode ?? 'none') !== 'none',
+      ...named,
     });
   }
 }

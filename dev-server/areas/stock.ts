@@ -2,7 +2,17 @@ import { nombre } from '../../src/kit/centimes';
 import type { DocumentLine } from '../../src/slips/slipRecord';
 import type { Office } from '../area';
 import { refuse } from '../refusal';
-import { BOTTLES, CRATES, DENOMINATIONS, PACKAGINGS, PRODUCTS } from '../samples/catalogue';
+import {
+  BOTTLES,
+  CRATES,
+  DENOMINATIONS,
+  PACKAGING_PRICES,
+  PACKAGINGS,
+  PRICING_CATEGORIES,
+  PRODUCT_PRICES,
+  PRODUCTS,
+  STOCK,
+} from '../samples/catalogue';
 import type { AnyRow, Row } from '../table';
 
 /** How much of an item lies in one warehouse. */
@@ -26,9 +36,19 @@ export function stock({ collection, time }: Office) {
     bottles: BOTTLES,
     crates: CRATES,
     denominations: DENOMINATIONS,
+    pricing_categories: PRICING_CATEGORIES,
+    product_category_prices: PRODUCT_PRICES,
+    packaging_category_prices: PACKAGING_PRICES,
   };
   for (const [name, rows] of Object.entries<readonly AnyRow[]>(samples)) {
     for (const row of rows) collection(name).insert({ createdAt: time(200), updatedAt: time(200), ...row });
+  }
+  const places = collection<WarehouseStock>('warehouse_stock');
+  for (const itemType of ['product', 'bottle', 'crate'] as const) {
+    for (const [warehouseId, itemId, quantity] of STOCK[itemType]) {
+      const id = `${warehouseId}-${itemId}`;
+      places.insert({ id: places.get(id) ? `${id}-2` : id, warehouseId, itemType, itemId, quantity });
+    }
   }
 }
 
