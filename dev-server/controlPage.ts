@@ -6,6 +6,11 @@ import type { Business } from './core';
 import { readable } from './log';
 import { readText } from './tls';
 
+/** Another site open in the same browser must not pull levers, read the log or join as a phone. */
+export function isOwn({ headers: { host = '', origin } }: IncomingMessage): boolean {
+  return /^(127\.0\.0\.1|localhost):\d+$/.test(host) && (!origin || origin === `http://${host}`);
+}
+
 export interface Print {
   title: string;
   paper: string;
@@ -39,17 +44,14 @@ export function createControlPage(business: Business, callLan: ReturnType<typeof
   }
 
   return async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const { method, headers, url = '' } = request;
+    const { method, url = '' } = request;
     const { pathname, searchParams } = new URL(url, 'http://practice');
     const reply = (type: string, body: string, status = 200) =>
       void response
         .writeHead(status, { 'content-type': `${type}; charset=utf-8`, 'cache-control': 'no-store' })
         .end(body);
 
-    // Another site open in the same browser must not pull levers or read the log.
-    const own = /^(127\.0\.0\.1|localhost):\d+$/.test(headers.host ?? '');
-    if (!own || (headers.origin && headers.origin !== `http://${headers.host}`))
-      return reply('text/plain', 'Refused', 403);
+    if (!isOwn(request)) return reply('text/plain', 'Refused', 403);
 
     const script = /^\/practice\/browser\/(\w+)$/.exec(pathname)?.[1];
     if (script) {

@@ -6,7 +6,7 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import type { Size } from './area';
 import { createLanCaller } from './bridges';
 import { clientFromBuild, clientFromSources } from './client';
-import { createControlPage, type Print } from './controlPage';
+import { createControlPage, isOwn, type Print } from './controlPage';
 import { type Business, createBusiness, systemClock } from './core';
 import { createRelay } from './relay';
 import { fingerprintOf, loadCertificates, openDoors, openTlsLine } from './tls';
@@ -75,6 +75,7 @@ function joinPhones(server: ReturnType<typeof createServer>, accept: ReturnType<
   const sockets = new WebSocketServer({ noServer: true });
   server.on('upgrade', (request, socket, head) => {
     if (request.url !== '/v2/join') return;
+    if (!isOwn(request)) return void socket.destroy();
     sockets.handleUpgrade(request, socket, head, (phone: WebSocket) => {
       const end = accept({
         send: (text) => phone.send(text),

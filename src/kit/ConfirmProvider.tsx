@@ -33,10 +33,18 @@ const REPONSE_MS = 180;
 
 const Contexte = createContext<Confirmer | null>(null);
 
+/** Whoever asks after his page has gone gets no for an answer: another user may look at the screen by then. */
 export function useConfirm(): Confirmer {
   const confirmer = useContext(Contexte);
   if (!confirmer) throw new Error('useConfirm must be used inside ConfirmProvider');
-  return confirmer;
+  const present = useRef(true);
+  useEffect(() => {
+    present.current = true;
+    return () => {
+      present.current = false;
+    };
+  }, []);
+  return useCallback(async (options) => present.current && confirmer(options), [confirmer]);
 }
 
 interface ConfirmProviderProps {

@@ -16,6 +16,7 @@ import {
   msgCompteDesactive,
   noterHeureJeton,
   numeroConnexion,
+  sansEchec,
   setAuthToken,
   setLogoutReason,
   setPairingToken,
@@ -139,7 +140,8 @@ function entetes({ skipAuth, idempotencyKey }: ApiRequestOptions, ecriture: bool
 /** The text of an error body; empty when it has none. */
 function texteErreur(body: unknown): string {
   const { error } = champs(body);
-  return error === undefined || error === null ? '' : String(error);
+  // An object may have no text form at all: the failure must still be told as what it is.
+  return error === undefined || error === null ? '' : (sansEchec(() => String(error)) ?? '');
 }
 
 const champs = (body: unknown) => (typeof body === 'object' && body !== null ? (body as Record<string, unknown>) : {});

@@ -14,12 +14,13 @@ export const DUREE_MARQUE_ECRITURE = 43_200_000;
 const enMemoire = new Map<string, string>();
 
 export function lireMarqueEcriture(cle: string): string | null {
-  return (
-    sansEchec(() => plateforme.session.lire(cle)) ??
-    enMemoire.get(cle) ??
-    sansEchec(() => plateforme.local.lire(cle)) ??
-    null
-  );
+  const copies = [
+    sansEchec(() => plateforme.session.lire(cle)),
+    enMemoire.get(cle),
+    sansEchec(() => plateforme.local.lire(cle)),
+  ];
+  // A damaged copy must not hide a good one: the doubt about a payment would be forgotten.
+  return copies.find((texte) => texte && lireFaits(texte).creeLe !== undefined) ?? copies.find(Boolean) ?? null;
 }
 
 /** `durable`: the text outlives the application, as phones end it in the background. */

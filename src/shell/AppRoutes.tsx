@@ -10,12 +10,18 @@ import { RouteGuard } from './RouteGuard';
 export function AppRoutes({ onLogout }: PageProps) {
   return (
     <Routes>
-      <Route element={<RouteGuard />}>
-        {Object.entries(PAGES).map(([chemin, Page]) => (
-          // Rights are looked up by the exact path: "/Clients" must not find the page without its right.
-          <Route key={chemin} path={chemin} caseSensitive element={<Page onLogout={onLogout} />} />
-        ))}
-      </Route>
+      {Object.entries(PAGES).map(([chemin, Page]) => (
+        <Route
+          key={chemin}
+          path={chemin}
+          caseSensitive
+          element={
+            <RouteGuard chemin={chemin}>
+              <Page onLogout={onLogout} />
+            </RouteGuard>
+          }
+        />
+      ))}
       <Route path="*" element={<Navigate to={pageParDefaut(can)} replace />} />
     </Routes>
   );

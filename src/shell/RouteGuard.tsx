@@ -1,15 +1,19 @@
-import { Outlet, useLocation } from 'react-router';
+import { Fragment, type ReactNode } from 'react';
+import { useLocation } from 'react-router';
 import { useAller } from '../kit/aller';
 import { EmptyState } from '../kit/EmptyState';
 import { can } from './droits';
 import { pageParDefaut, routeAutorisee } from './navigation';
 
-/** Stands around every page: one that the user may not open is neither shown nor loaded. */
-export function RouteGuard() {
+/**
+ * Stands around every page: one that the user may not open is neither shown nor loaded. `chemin` is the route's own path:
+ * the address may write it in other signs ("/%62ordereaux").
+ */
+export function RouteGuard({ chemin, children }: { chemin: string; children: ReactNode }) {
   const { pathname } = useLocation();
   const aller = useAller();
   // The page of another record starts anew: what was typed for one must not be saved on the other.
-  if (routeAutorisee(pathname, can)) return <Outlet key={pathname} />;
+  if (routeAutorisee(chemin, can)) return <Fragment key={pathname}>{children}</Fragment>;
 
   const revenir = () => {
     if (rangDansHistorique() > 0) aller(-1);

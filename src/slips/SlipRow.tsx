@@ -53,6 +53,6 @@ export const SlipRow = memo(function SlipRow({ slip, idx, isFirstOfClient, group
 /** The same name has the same stripe on every phone. */
 export function clientPaletteColour(name: string): string {
   let hash = 0;
-  for (const character of name.trim().toLowerCase().split('')) hash = (hash * 31 + character.charCodeAt(0)) | 0;
+  for (const character of String(name).trim().toLowerCase().split('')) hash = (hash * 31 + character.charCodeAt(0)) | 0;
   return BANDES_CLIENT[Math.abs(hash) % BANDES_CLIENT.length]!;
 }

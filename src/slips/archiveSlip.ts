@@ -5,6 +5,8 @@ import { cheminDe } from '../kit/lectures';
 import { drapeau } from '../kit/valeurs';
 import { apiRequest } from '../link/apiRequest';
 import { plateforme } from '../link/plateforme';
+import { numeroConnexion } from '../link/session';
+import { msgSessionExpiree } from '../link/textesServeur';
 import type { SlipFlow } from './slipFlow';
 import {
   normaliserBordereau,
@@ -45,7 +47,10 @@ export async function archiveSlip(slip: SettlementSlip, { confirmer, occuper }: 
  */
 async function writeArchived({ id, number }: SettlementSlip): Promise<void> {
   const path = cheminDe('settlement_slips', id);
+  const connexion = numeroConnexion();
   const slip = await readSlip(path);
+  // Another user may have signed in while the answer travelled: nothing is archived in his name.
+  if (numeroConnexion() !== connexion) throw new Error(msgSessionExpiree);
   if (!slip) throw new Error(`Bordereau ${number || id} introuvable sur le serveur`);
   const refusal = refusArchivage(slip);
   if (refusal) throw new Error(refusal);

@@ -38,7 +38,7 @@ export function readListViewState(): SavedListView {
   try {
     const { state, scrollY, ts } = JSON.parse(plateforme.session.lire(CLE) ?? '{}');
     if (typeof ts === 'number' && age(ts) <= LIFE_MS) {
-      return { state: { ...DEFAULT_LIST_VIEW, ...state }, scrollY: Number(scrollY) || 0 };
+      return { state: readable({ ...DEFAULT_LIST_VIEW, ...state }), scrollY: Number(scrollY) || 0 };
     }
     plateforme.session.oublier(CLE);
   } catch {
@@ -46,6 +46,12 @@ export function readListViewState(): SavedListView {
   }
   return { state: DEFAULT_LIST_VIEW, scrollY: 0 };
 }
+
+/** A filter that does not exist would fail the page at each start, a reload included. */
+const readable = (view: ListViewState): ListViewState =>
+  ['validated', 'archived', 'litige'].includes(view.statusFilter) && typeof view.search === 'string'
+    ? view
+    : DEFAULT_LIST_VIEW;
 
 export function saveListViewState(view: SavedListView): void {
   try {

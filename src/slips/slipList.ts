@@ -44,7 +44,7 @@ function compareDates(a: string, b: string): number {
   return Date.parse(a) - Date.parse(b) || 0;
 }
 
-const nameOf = ({ clientName }: ServerSlip): string => clientName || '';
+const nameOf = ({ clientName }: ServerSlip): string => String(clientName || '');
 
 /** Disputes of every kind count as "litige". */
 export type StatusFilter = 'validated' | 'archived' | 'litige';
