@@ -92,12 +92,14 @@ test('a payment whose answer is lost after its first part is resumed with the se
   await tap(page, /^Tout encaisser : 92/);
   await tap(page, /^Tout encaisser : 18/);
   business.levers.loseNextAnswer({ path: 'settlement-add-payment' });
+  business.levers.refuseNext({ path: '/payments/', status: 503, times: 2 });
   await tap(page, /^Encaisser 110/);
-  await expect(sheet(page)).toContainText('Déjà enregistré au serveur');
+  await expect(sheet(page)).toContainText('Peut-être enregistré');
   expect(moneyOf(business, 'S06')).toEqual([92_000]);
 
   await page.reload();
   await choose(page, 'Ajouter un paiement');
+  await expect(sheet(page)).toContainText('Déjà enregistré au serveur');
   await tap(page, /^Encaisser tout : 18/);
   await tap(page, /^Reprendre — encaisser 18/);
   await expect(sheet(page)).toBeHidden();
