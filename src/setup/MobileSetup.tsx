@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { useEtat } from '../kit/etatEcran';
 import { onduler, toucher } from '../kit/gestes';
 import { Icone, type RoleIcone } from '../kit/icones';
 import { mettreEnForme } from '../kit/miseEnForme';
@@ -11,7 +12,6 @@ import { lireCodeServeur } from '../link/relais';
 import { BoutonServeur, ChampAdresse, ChampPin, CodeControle } from './ChampsServeur';
 import { formaterCodeServeur } from './codeServeur';
 import { EncadreResultat } from './EncadreResultat';
-import { useEtat } from './etatEcran';
 import { Logo } from './Logo';
 import {
   type Etape,

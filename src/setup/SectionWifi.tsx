@@ -1,11 +1,11 @@
 import { useConfirm } from '../kit/ConfirmProvider';
+import { useEtat } from '../kit/etatEcran';
 import { Note } from '../kit/Note';
 import { codeErreurWifi, type EtatLiaison, serveurTropAncien, wifiEnDelai } from '../link/etatWifi';
 import { wifiLocalConfigure } from '../link/wifiLocal';
 import { BoutonServeur, ChampAdresse, ChampPin, CodeControle } from './ChampsServeur';
 import { type CommandesWifi, type EtatSection, pinNecessaire } from './commandesWifi';
 import { EncadreResultat } from './EncadreResultat';
-import { useEtat } from './etatEcran';
 import { LigneLiaison } from './LigneLiaison';
 import { libelleEtatWifi } from './libelleEtatWifi';
 

@@ -1,5 +1,6 @@
 import { relancerApplication } from '../kit/caches';
 import { derniereLecture } from '../kit/derniereLecture';
+import { creerEtat } from '../kit/etatEcran';
 import { apiRequest } from '../link/apiRequest';
 import { oublierWifiLocal } from '../link/etatWifi';
 import { verifierEmpreinte } from '../link/infoReseau';
@@ -11,7 +12,6 @@ import { enregistrerWifiLocal, lireWifiLocal, MAX_ADRESSES_WIFI } from '../link/
 import { auPlusTard } from '../shell/auPlusTard';
 import { appairerWifi, msgNePasApparier, type ServeurWifi, sonderServeurWifi } from './appairageWifi';
 import { estAutreServeur, serveurConnu } from './autreServeur';
-import { creerEtat } from './etatEcran';
 import { type Resultat, SUCCES_VISIBLE_MS } from './resultat';
 
 /** A server computer that answered and whose control code the user is to compare. */

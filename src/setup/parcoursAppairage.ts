@@ -1,4 +1,5 @@
 import { relancerApplication } from '../kit/caches';
+import { creerEtat } from '../kit/etatEcran';
 import { vibrer } from '../kit/gestes';
 import { pairPhone, pingServer } from '../link/compte';
 import { etatWifi, oublierWifiLocal } from '../link/etatWifi';
@@ -18,7 +19,6 @@ import {
 } from './appairageWifi';
 import { estAutreServeur, serveurConnu } from './autreServeur';
 import { formaterCodeServeur } from './codeServeur';
-import { creerEtat } from './etatEcran';
 import { type Resultat, SUCCES_VISIBLE_MS } from './resultat';
 
 export type Route = 'internet' | 'wifi';

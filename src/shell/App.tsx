@@ -6,7 +6,7 @@ import { BandeauHorsLigne } from '../kit/liaison';
 import { apiRequest } from '../link/apiRequest';
 import { refreshNetworkInfo } from '../link/infoReseau';
 import { plateforme } from '../link/plateforme';
-import { BandeauCodePresence } from '../setup/BandeauCodePresence';
+import { BandeauCodePresence } from '../presence/BandeauCodePresence';
 import { AppRoutes } from './AppRoutes';
 import { BottomNav } from './BottomNav';
 import { logoutHooks } from './deconnexion';

@@ -15,9 +15,9 @@ export interface PageProps {
  * The default page comes with the application; every other one is loaded on first use, from its own file.
  */
 export const PAGES: Record<string, ComponentType<PageProps>> = {
-  '/tableau-de-bord': pageParesseuse(async () => (await import('../setup/TableauDeBord')).TableauDeBord),
+  '/tableau-de-bord': pageParesseuse(async () => (await import('../dashboard/TableauDeBord')).TableauDeBord),
   '/bordereaux': BordereauxPage,
-  '/bordereaux/:id': pageParesseuse(async () => (await import('../slips/BordereauxDetail')).BordereauxDetail),
+  '/bordereaux/:id': pageParesseuse(async () => (await import('../collection/BordereauxDetail')).BordereauxDetail),
   '/produits': Bientot,
   '/produits/:id': Bientot,
   '/clients': Bientot,
@@ -38,7 +38,7 @@ export const PAGES: Record<string, ComponentType<PageProps>> = {
   '/casse': Bientot,
   '/casse/:id': Bientot,
   '/profil': pageParesseuse(async () => (await import('../setup/Profile')).Profile),
-  '/profil/code-presence': pageParesseuse(async () => (await import('../setup/CodePresence')).CodePresence),
+  '/profil/code-presence': pageParesseuse(async () => (await import('../presence/CodePresence')).CodePresence),
 };
 
 /** Holds the place of a page that is still to be written. */

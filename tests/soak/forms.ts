@@ -1,3 +1,5 @@
+import { PAYMENT_PARTS, type PartSums } from '../../src/collection/paymentForm';
+import { openPayment } from '../../src/collection/paymentSession';
 import { watchEarlierSend } from '../../src/journal/earlierSend';
 import { tenirEcriture } from '../../src/journal/marker';
 import { entryOf, findOne, type RecordOutcome, recordCashEntry, recordDocument } from '../../src/journal/record';
@@ -11,8 +13,6 @@ import {
 } from '../../src/journal/verifierEnregistrement';
 import { apiRequest } from '../../src/link/apiRequest';
 import { currentUser } from '../../src/link/session';
-import { PAYMENT_PARTS, type PartSums } from '../../src/slips/paymentForm';
-import { openPayment } from '../../src/slips/paymentSession';
 import type { SettlementSlip } from '../../src/slips/slipRecord';
 
 /** The writing sheets of the pages without their fields: each kind of guarded write once. */

@@ -1,0 +1,103 @@
+import { useId, useRef } from 'react';
+import { formatMontant, saisieMontant } from '../kit/amount';
+import { useFocusOuverture } from '../kit/BottomSheet';
+import { toucher } from '../kit/gestes';
+import { Icone } from '../kit/icones';
+import { mettreEnForme } from '../kit/miseEnForme';
+import { Note } from '../kit/Note';
+import { MSG_LECTURE_REGLAGE } from '../slips/restesArrondi';
+import { type AmountField, type EnteredAmount, enterAmount, type PaymentForm, type PaymentPart } from './paymentForm';
+
+interface PaymentAmountsProps {
+  form: PaymentForm;
+  isRefund: boolean;
+  texts: Readonly<Record<PaymentPart, string>>;
+  disabled: boolean;
+  onEnter: (part: PaymentPart, entered: EnteredAmount) => void;
+}
+
+/** The amounts of a payment, and what becomes of a small gap between them and what is due. */
+export function PaymentAmounts({ form, isRefund, texts, disabled, onEnter }: PaymentAmountsProps) {
+  const { combined, fields, shortage, waiting, reason } = form;
+  const [terms, ...planLines] = form.planLines;
+  return (
+    <>
+      {fields.length === 2 && (
+        <Note
+          icone="separer"
+          titre={isRefund ? 'Remboursement combiné NU + Emballage' : 'Paiement combiné NU + Emballage'}
+          texte="Saisissez les 2 montants. L'un OU l'autre peut rester à 0."
+        />
+      )}
+      {fields.map((field) => (
+        <AmountInput
+          key={field.part}
+          field={field}
+          text={field.isCut ? formatMontant(field.max) : texts[field.part]}
+          disabled={disabled}
+          autoFocus={!combined}
+          onEnter={(text) => onEnter(field.part, enterAmount(text, field, isRefund))}
+        />
+      ))}
+      {shortage && <Note ton="error" texte={shortage} />}
+      {terms && (
+        <Note ton="info" icone="arrondi" titre={terms} texte={planLines.map((line) => <p key={line}>{line}</p>)} />
+      )}
+      {waiting && <Note icone="attente" texte={MSG_LECTURE_REGLAGE} />}
+      {reason && <Note ton="warning" texte={reason} />}
+    </>
+  );
+}
+
+interface AmountInputProps {
+  field: AmountField;
+  text: string;
+  disabled: boolean;
+  autoFocus: boolean;
+  onEnter: (text: string) => void;
+}
+
+function AmountInput({ field, text, disabled, autoFocus, onEnter }: AmountInputProps) {
+  const id = useId();
+  const input = useRef<HTMLInputElement>(null);
+  useFocusOuverture(input, autoFocus);
+  return (
+    <div className="field">
+      <label className="field__label" htmlFor={id}>
+        <Icone role={field.part === 'product' ? 'nu' : 'emballage'} taille={16} />
+        {field.label}
+        {field.limit && <span className="keep-case">{field.limit}</span>}
+      </label>
+      <div className={disabled ? 'field__box field__box--amount is-disabled' : 'field__box field__box--amount'}>
+        <input
+          ref={input}
+          id={id}
+          className="field__input"
+          inputMode="decimal"
+          placeholder="0"
+          autoComplete="off"
+          disabled={disabled}
+          value={text}
+          onFocus={(e) => e.target.select()}
+          onChange={(e) => onEnter(mettreEnForme(e.target, saisieMontant))}
+        />
+        <span className="field__unit">Ar</span>
+      </div>
+      {field.max > 0 && (
+        <div className="field__under">
+          <button
+            type="button"
+            className="small-button tap"
+            disabled={disabled}
+            onClick={(e) => {
+              toucher(e, 8);
+              onEnter(formatMontant(field.max));
+            }}
+          >
+            <span>{field.fill}</span>
+          </button>
+        </div>
+      )}
+    </div>
+  );
+}

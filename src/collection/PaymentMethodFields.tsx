@@ -1,0 +1,75 @@
+import { useId } from 'react';
+import { toucher } from '../kit/gestes';
+import { Icone, type RoleIcone } from '../kit/icones';
+import { PAYMENT_METHODS, type PaymentMethod } from '../slips/slipRecord';
+
+/** `reference`: what the field for it asks for. Cash has none. */
+const SLIP_PAYMENT_METHODS: Readonly<Record<PaymentMethod, { icon: RoleIcone; reference?: string }>> = {
+  cash: { icon: 'especes' },
+  mobile_money: { icon: 'mobile-money', reference: 'ID transaction Mobile Money' },
+  check: { icon: 'cheque', reference: 'N° de chèque' },
+  transfer: { icon: 'virement', reference: 'Référence virement' },
+};
+
+const METHODS = Object.keys(PAYMENT_METHODS) as PaymentMethod[];
+
+export function MethodChoice({
+  method,
+  onChoose,
+}: {
+  method: PaymentMethod;
+  onChoose: (method: PaymentMethod) => void;
+}) {
+  return (
+    <div className="field">
+      <span className="field__label">Méthode</span>
+      <div className="choices">
+        {METHODS.map((each) => (
+          <button
+            key={each}
+            type="button"
+            aria-pressed={each === method}
+            className={each === method ? 'choice tap is-selected' : 'choice tap'}
+            onClick={(e) => {
+              toucher(e, 6);
+              onChoose(each);
+            }}
+          >
+            <Icone role={SLIP_PAYMENT_METHODS[each].icon} />
+            {PAYMENT_METHODS[each].label}
+          </button>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+interface ReferenceFieldProps {
+  method: PaymentMethod;
+  value: string;
+  onChange: (reference: string) => void;
+}
+
+export function ReferenceField({ method, value, onChange }: ReferenceFieldProps) {
+  const id = useId();
+  return (
+    <div className="field">
+      <label className="field__label" htmlFor={id}>
+        Référence (optionnel)
+      </label>
+      <span className="field__box">
+        <input
+          id={id}
+          className="field__input"
+          placeholder={SLIP_PAYMENT_METHODS[method].reference}
+          autoComplete="off"
+          autoCorrect="off"
+          autoCapitalize="none"
+          spellCheck={false}
+          value={value}
+          onChange={(e) => onChange(e.target.value)}
+        />
+      </span>
+    </div>
+  );
+}

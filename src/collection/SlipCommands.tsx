@@ -1,0 +1,104 @@
+import { useRef, useState } from 'react';
+import { useAller } from '../kit/aller';
+import { BusyOverlay } from '../kit/BusyOverlay';
+import { useConfirm } from '../kit/ConfirmProvider';
+import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
+import { usePermissions } from '../shell/droits';
+import type { RoundedBreakdown, SettlementSlip } from '../slips/slipRecord';
+import { marquerBordereauxPerimes, relireBordereauxSiPerimes } from '../slips/slipsStore';
+import { archiveSlip } from './archiveSlip';
+import { changedElsewhere } from './changedElsewhere';
+import { offeredActions } from './offeredActions';
+import { SlipActionsFab } from './SlipActions';
+import { SLIP_SHEETS, type SlipSheetName } from './slipSheets';
+import { type PetitResteNotice, solderPetitReste } from './solderPetitReste';
+
+interface SlipCommandsProps {
+  slip: SettlementSlip;
+  /** The final breakdown, once it is known. */
+  balance: RoundedBreakdown | undefined;
+  /** The slip could not be read again: what was just recorded may be missing in it. */
+  isOld: boolean;
+  /** Reads the slip again, and gives it; nothing when that failed. */
+  read: () => Promise<SettlementSlip | undefined>;
+  onNotice: (notice?: PetitResteNotice) => void;
+}
+
+/** The button with the slip's actions, and the sheets and questions that they open. */
+export function SlipCommands({ slip, balance, isOld, read, onNotice }: SlipCommandsProps) {
+  const [sheet, setSheet] = useState<SlipSheetName>();
+  const close = () => setSheet(undefined);
+  const refresh = async () => {
+    marquerBordereauxPerimes({ relire: false });
+    await read();
+    relireBordereauxSiPerimes();
+  };
+  const relire = async () => {
+    const after = await read();
+    if (!after) throw new Error('The slip could not be read again');
+    return changedElsewhere(slip, after);
+  };
+
+  const { can, isAdmin } = usePermissions();
+  const aller = useAller();
+  const [busy, occuper] = useState<string>();
+  const flow = { confirmer: useConfirm(), occuper, actualiser: refresh, can };
+  const alone = useOneAtATime();
+
+  const actions = offeredActions({
+    slip,
+    balance,
+    can,
+    isAdmin,
+    commands: {
+      ...sheetCommands(async (name) => {
+        if (!isOld || (await read())) setSheet(name);
+      }),
+      petit_reste: alone(async () => {
+        onNotice(undefined);
+        if (balance) onNotice(await solderPetitReste(slip, balance, flow));
+      }),
+      archive: alone(async () => {
+        if (!(await archiveSlip(slip, flow))) return;
+        marquerBordereauxPerimes();
+        aller('/bordereaux');
+      }),
+    },
+  });
+
+  return (
+    <>
+      <SlipActionsFab actions={actions} />
+      {sheet && (
+        <DocumentLockBlocker
+          docType="settlement"
+          docId={slip.id}
+          title={`Bordereau #${slip.number || slip.id}`}
+          onBlocked={close}
+          relire={relire}
+        >
+          {SLIP_SHEETS[sheet]({ slip, balance, close, refresh })}
+        </DocumentLockBlocker>
+      )}
+      <BusyOverlay open={busy !== undefined} message={busy} />
+    </>
+  );
+}
+
+/** A command for each sheet. */
+const sheetCommands = (open: (name: SlipSheetName) => void) =>
+  Object.fromEntries((Object.keys(SLIP_SHEETS) as SlipSheetName[]).map((name) => [name, () => open(name)]));
+
+/** Of the commands made with it one runs at a time: a second tap meanwhile does nothing. */
+function useOneAtATime() {
+  const running = useRef(false);
+  return (command: () => Promise<void>) => async () => {
+    if (running.current) return;
+    running.current = true;
+    try {
+      await command();
+    } finally {
+      running.current = false;
+    }
+  };
+}

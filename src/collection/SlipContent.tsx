@@ -1,0 +1,70 @@
+import { useMemo } from 'react';
+import { useWarehouse } from '../kit/entrepots';
+import { buildSlipLedger } from '../slips/slipCalculations';
+import type { SettlementSlip } from '../slips/slipRecord';
+import { BalanceBlock, BalanceExplainer, LedgerRow, SlipHero, SlipHeroPlaceholder } from './SlipBalanceView';
+import { RecoveryHistory, SlipDueCard, SlipFacts } from './SlipFacts';
+import type { SlipFigures } from './slipFigures';
+import { useSlipDue } from './useSlipDue';
+
+interface SlipContentProps {
+  slip: SettlementSlip;
+  /** Lines of an invoice are missing: no balance and no history can be given. */
+  incomplete: boolean | undefined;
+  figures: SlipFigures;
+}
+
+/** All that is known of one slip. */
+export function SlipContent({ slip, incomplete, figures: { final, shown, payments } }: SlipContentProps) {
+  const due = useSlipDue(slip);
+  useWarehouse(); // The history names warehouses, and their list may not have been read yet.
+  const ledger = useMemo(() => (incomplete ? [] : buildSlipLedger(slip)), [slip, incomplete]);
+  const { recoveryDateHistory } = slip;
+  return (
+    <>
+      {shown ? <SlipHero slip={slip} breakdown={shown} /> : <SlipHeroPlaceholder slip={slip} busy={!incomplete} />}
+      {final && <PartBalances nu={final.productBalance} emb={final.packagingBalance} />}
+      {!final && !incomplete && <PartPlaceholders />}
+      {due.dueDate && <SlipDueCard {...due} />}
+      {shown && payments && <BalanceExplainer breakdown={shown} paiements={payments} />}
+      {ledger.length > 0 && (
+        <section className="card card--rows">
+          <div className="card__head">
+            <h3 className="card__title">{`Historique (${ledger.length})`}</h3>
+            <span className="action__sub">Du plus ancien au plus récent</span>
+          </div>
+          {ledger.map((entry, idx) => (
+            <LedgerRow key={entry.id} entry={entry} idx={idx} />
+          ))}
+        </section>
+      )}
+      <SlipFacts slip={slip} />
+      {recoveryDateHistory && recoveryDateHistory.length > 1 && <RecoveryHistory entries={recoveryDateHistory} />}
+    </>
+  );
+}
+
+function PartBalances({ nu, emb }: { nu: number; emb: number }) {
+  if (Math.round(nu) === 0 && Math.round(emb) === 0) return null;
+  return (
+    <div className="pair">
+      <BalanceBlock label="Solde NU" description="Marchandise" amount={nu} color="brand" icon="nu" />
+      <BalanceBlock label="Solde Emballage" description="Consigne" amount={emb} color="warning" icon="emballage" />
+    </div>
+  );
+}
+
+function PartPlaceholders() {
+  const placeholder = (
+    <div className="card part skeleton">
+      <i className="bordereau__attente" />
+      <i className="bordereau__attente" />
+    </div>
+  );
+  return (
+    <div className="pair skeletons" aria-busy="true">
+      {placeholder}
+      {placeholder}
+    </div>
+  );
+}

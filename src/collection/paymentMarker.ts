@@ -1,0 +1,85 @@
+import { lireEcriture, type MarqueEcriture, noterExtra } from '../journal/marker';
+import { nombre } from '../kit/centimes';
+import { formatAriaryCentimes as montant } from '../kit/formats';
+import { cheminDe } from '../kit/lectures';
+import { apiRequest } from '../link/apiRequest';
+import type { ErreurApi } from '../link/erreurs';
+import type { RoundingPlan } from '../slips/restesArrondi';
+import type { SlipDocument } from '../slips/slipRecord';
+import { PART_LABELS, PAYMENT_PARTS, type PartSums, type PaymentPart } from './paymentForm';
+
+/*
+ * The write marker of a payment or refund. The ids of the payments are made from it: the server computer refuses a second
+ * payment with the same id, and tells whether it holds the first.
+ */
+
+/** A slip has at most one payment and one refund under way. */
+export type PaymentKind = 'paiement' | 'remboursement';
+
+/** The request that records all parts and their rounding. */
+export const ROUNDED = 'arrondi';
+
+/** What the marker keeps of the amounts that left, or were found. */
+interface Sent {
+  montants: PartSums;
+  arrondi?: RoundingPlan;
+}
+
+export const sentWith = (marker: MarqueEcriture | null): Sent => ({
+  montants: {},
+  ...(marker?.extra as Partial<Sent>),
+});
+
+export const paymentId = ({ id }: MarqueEcriture, part: PaymentPart): string => `PAY_${id}_${part}`;
+
+/** The parts that an interrupted send has recorded: they are not sent again. */
+export function montantsDejaEnregistres(slipId: string, kind: PaymentKind): PartSums {
+  const marker = lireEcriture(kind, slipId);
+  const recorded = PAYMENT_PARTS.filter((part) => marker?.etapes.includes(part));
+  return Object.fromEntries(recorded.map((part) => [part, nombre(sentWith(marker).montants[part])]));
+}
+
+/** What is in doubt, in words. */
+export function libelleEtapesRestantes(marker: MarqueEcriture): string {
+  const { montants } = sentWith(marker);
+  return marker.incertaine === ROUNDED
+    ? `Paiement et arrondi ${montant(nombre(montants.product) + nombre(montants.packaging))}`
+    : inWords(marker.incertaine as PaymentPart, montants);
+}
+
+export const inWords = (part: PaymentPart, amounts: PartSums) => `${PART_LABELS[part].short} ${montant(amounts[part])}`;
+
+export const allInWords = (amounts: PartSums) =>
+  PAYMENT_PARTS.filter((part) => part in amounts).map((part) => inWords(part, amounts));
+
+/**
+ * Which requests of a payment the server computer holds, by name; null when it cannot tell. `held` takes the amounts:
+ * under the same id, an earlier send may have carried another one.
+ */
+export async function verifierEtapesPaiement(
+  slipId: string,
+  kind: PaymentKind,
+  marker: MarqueEcriture,
+  held: PartSums,
+): Promise<string[] | null> {
+  const unknown = PAYMENT_PARTS.filter((part) => !marker.etapes.includes(part));
+  const amounts = await Promise.all(unknown.map((part) => heldAmount(paymentId(marker, part))));
+  if (amounts.includes(null)) return null;
+  for (const [index, part] of unknown.entries()) if (amounts[index] !== false) held[part] = nombre(amounts[index]);
+  noterExtra(kind, slipId, 'montants', { ...sentWith(lireEcriture(kind, slipId)).montants, ...held });
+  const found = Object.keys(held);
+  // A rounding that never arrived does not account for a part that was sent by itself since.
+  const hasRounded = marker.requests[ROUNDED]?.state !== 'absent' || found.some((part) => !marker.requests[part]);
+  const isHeld = (name: string) => (name === ROUNDED ? found.length > 0 && hasRounded : found.includes(name));
+  return Object.keys(marker.requests).filter(isHeld);
+}
+
+async function heldAmount(id: string): Promise<number | false | null> {
+  try {
+    const payment = await apiRequest<(SlipDocument & { deletedAt?: string | null }) | null>(cheminDe('payments', id));
+    if (payment?.id !== id) return null;
+    return payment.deletedAt ? false : nombre(payment.amount);
+  } catch (error) {
+    return (error as ErreurApi).status === 404 ? false : null;
+  }
+}

@@ -1,0 +1,184 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import type { Slip } from '../../dev-server/areas/slipBook';
+import { type Business, createBusiness } from '../../dev-server/core';
+import { signIn } from '../../tests/support/business';
+import { createPhone, type TestPhone } from '../../tests/support/phone';
+import { marquerEnvoyee } from '../journal/given';
+import type { ConfirmOptions } from '../kit/ConfirmProvider';
+import type { ApiRequestOptions } from '../link/apiRequest';
+import { ErreurApi } from '../link/erreurs';
+import { installerPlateforme } from '../link/plateforme';
+import { computeSlipBalancesRounded } from '../slips/slipBalances';
+import { archiveSlip } from './archiveSlip';
+import { changedElsewhere } from './changedElsewhere';
+import { lireBordereau } from './lireBordereau';
+import { slipFigures } from './slipFigures';
+import { refusPetitReste, solderPetitReste } from './solderPetitReste';
+
+/** What the page of a slip reads and writes, against a whole business. */
+
+let ask: Awaited<ReturnType<typeof signIn>>;
+vi.mock('../link/apiRequest', () => ({
+  async apiRequest(path: string, { method = 'GET', body }: ApiRequestOptions = {}) {
+    const answer = await ask(method, path, body);
+    if (answer.status >= 400) throw new ErreurApi(answer.status, (answer.body as { error: string }).error);
+    return answer.body;
+  },
+}));
+
+let phone: TestPhone;
+let business: Business;
+const slips = () => business.collection<Slip>('settlement_slips');
+
+beforeEach(async () => {
+  phone = createPhone();
+  installerPlateforme(phone.plateforme);
+  business = createBusiness({ clock: { now: phone.now, after: phone.plateforme.apres } });
+  ask = await signIn(business);
+});
+
+describe('reading a slip', () => {
+  const read = async (id: string) => {
+    const reading = lireBordereau(id);
+    reading.catch(() => {});
+    await phone.advance(1_000);
+    return reading;
+  };
+  const refuseInvoice = (status: number) =>
+    business.levers.refuseNext({ path: '/invoices/', status, error: 'Refus', times: 2 });
+
+  test.each([
+    ['lines kept as JSON text', 'S26', 14_000, 2_800],
+    ['lines that only the invoice holds', 'S27', 22_000, 0],
+  ])('brings %s', async (_, id, nu, emb) => {
+    const { slip } = await read(id);
+    expect(slipFigures(slip!, null).final).toMatchObject({ productBalance: nu, packagingBalance: emb });
+  });
+
+  test('says when the lines of an invoice cannot be read, and takes none for an answer', async () => {
+    refuseInvoice(500);
+    expect(await read('S27')).toMatchObject({ slip: { id: 'S27' }, lignesIllisibles: { message: 'Refus' } });
+    business.levers.forget();
+    refuseInvoice(404);
+    expect((await read('S27')).lignesIllisibles).toBeUndefined();
+    await expect(read('S99')).rejects.toMatchObject({ status: 404 });
+  });
+});
+
+test('the balance shows before the split rule is known only where both rules give the same totals', () => {
+  const slip = slips().get('S11')!;
+  expect(slipFigures(slip, undefined)).toMatchObject({
+    shown: { totalBalance: 75_000 },
+    payments: { refunded: 6_000 },
+  });
+  expect(slipFigures(slip, undefined).final).toBeUndefined();
+  const odd = {
+    ...slip,
+    documents: slip.documents.map((document) => ({ ...document, paymentType: 'autre' as never })),
+  };
+  expect(slipFigures(odd, undefined)).toEqual({});
+  expect(slipFigures(odd, null).final).toBeDefined();
+});
+
+test('a payment that this phone sent and never saw answered is no change by another station', () => {
+  const before = slips().get('S01')!;
+  const { id } = marquerEnvoyee('paiement', 'S01');
+  const paid = (paymentId: string) => ({
+    ...before,
+    updatedAt: 'later',
+    documents: [...before.documents, { id: paymentId, type: 'payment' as const, amount: 5 }],
+  });
+  expect(changedElsewhere(before, paid(`PAY_${id}_product`))).toBe(false);
+  expect(changedElsewhere(before, paid('PAY_office_product'))).toBe(true);
+  expect(changedElsewhere(before, { ...before, status: 'archived' })).toBe(true);
+});
+
+describe('actions without a sheet', () => {
+  const asked: ConfirmOptions[] = [];
+  const occuper = vi.fn();
+  const flow = {
+    confirmer: async (question: ConfirmOptions) => asked.push(question) > 0,
+    occuper,
+    actualiser: async () => {},
+    can: () => true,
+  };
+  beforeEach(() => void asked.splice(0));
+
+  test('archiving keeps the history of the slip, and needs what it was offered for', async () => {
+    const history = [{ date: '2027-01-01', changedAt: '2027-01-01T08:00:00Z', reason: 'report' }];
+    slips().update('S10', { recoveryDateHistory: JSON.stringify(history) as never });
+    expect(await archiveSlip(slips().get('S10')!, flow)).toBe(true);
+    const time = '2027-01-04T08:00:00.000Z';
+    expect(slips().get('S10')).toMatchObject({
+      status: 'archived',
+      archivedAt: time,
+      recoveryDateHistory: [
+        ...history,
+        { date: '2027-01-04', changedAt: time, reason: 'archived-mobile', previousStatus: 'validated' },
+      ],
+    });
+
+    const unkept = ({ body }: { body: unknown }) => ({ body: { ...(body as object), status: 'validated' } });
+    business.levers.changeNextAnswer(unkept, { method: 'GET', path: '/S19', times: 2 });
+    const answers: string[] = [];
+    for (const id of ['S10', 'S17', 'S01', 'S19']) {
+      const seen = { ...slips().get(id)!, status: 'validated' };
+      expect(await archiveSlip(seen, flow)).toBe(false);
+      answers.push(String(asked.at(-1)!.message));
+    }
+    expect(answers).toEqual([
+      'Ce bordereau est déjà archivé.',
+      'Impossible d\'archiver un bordereau au statut "merged".',
+      expect.stringMatching(/^Solde non nul sur le serveur: 125.000 — impossible/),
+      "L'archivage n'a pas été persisté (statut courant: validated)",
+    ]);
+    expect(slips().get('S01')!.status).toBe('validated');
+    expect(occuper).toHaveBeenLastCalledWith();
+  });
+
+  test('a small remainder is settled once, however often it is sent', async () => {
+    const slip = slips().get('S07')!;
+    const settle = () => solderPetitReste(slip, computeSlipBalancesRounded(slip), flow);
+    business.levers.loseNextAnswer({ path: 'settlement-rounding-adjust', by: 'timeout' });
+    expect(await settle()).toMatchObject({ ton: 'info' });
+    expect(await settle()).toEqual({
+      ton: 'succes',
+      texte: 'Le petit reste du bordereau BRD0007 était déjà soldé : rien n’a été ajouté.',
+    });
+    expect(slips().get('S07')).toMatchObject({ totalAmount: 0 });
+    expect(asked[0]).toMatchObject({
+      message: 'Le reste de 80,40 Ar du bordereau BRD0007 sera soldé en perte d’arrondi (NU 80,40 Ar).',
+      confirmLabel: 'Solder 80,40 Ar',
+    });
+  });
+
+  test('settings that never come do not keep the page covered', async () => {
+    business.levers.delayNext({ path: '/settings/company', ms: 600_000, times: 2 });
+    const slip = slips().get('S07')!;
+    const settling = solderPetitReste(slip, computeSlipBalancesRounded(slip), flow);
+    await phone.advance(16_000);
+    expect(occuper).toHaveBeenLastCalledWith();
+    expect((await settling)?.texte).toMatch(/n’a pas pu être lu : le petit reste n’est pas soldé/);
+  });
+
+  test.each([
+    [{ nu: 99.99 }, {}, undefined],
+    [{ nu: 100 }, {}, /Le reste de 100 Ar n’est pas un petit reste : .* de 0,50 Ar à moins de 100 Ar se solde/],
+    [{ nu: 10, emb: -2 }, {}, /trop-perçu/],
+    [{ nu: 10 }, { company: null }, /n’a pas pu être lu/],
+    [{ nu: 10 }, { company: {} }, /n’est pas activé/],
+    [{ nu: 10 }, { mayPay: false }, /demande l’autorisation/],
+    [{ nu: 10 }, { health: { soldeArrondi: 3 } }, /avant la 2.0.36/],
+    [{ nu: 10 }, { health: null }, /La version du poste serveur/],
+  ])('a remainder of %o with %o', ({ nu, emb = 0 }: { nu: number; emb?: number }, changes, refusal) => {
+    const balance = { ...computeSlipBalancesRounded({ documents: [] }), productBalance: nu, packagingBalance: emb };
+    const conditions = {
+      company: { roundingEnabled: 1 },
+      health: { soldeArrondi: 3, arrondiParPart: 1 },
+      mayPay: true,
+    };
+    const answer = refusPetitReste({ ...balance, totalBalance: nu + emb }, { ...conditions, ...changes });
+    if (refusal) expect(answer).toMatch(refusal);
+    else expect(answer).toBeUndefined();
+  });
+});

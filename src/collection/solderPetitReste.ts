@@ -1,0 +1,130 @@
+import { formatAriaryCentimes as montant } from '../kit/formats';
+import { vibrer } from '../kit/gestes';
+import { type CompanySettings, lireSante, lireSociete, type ServerHealth } from '../kit/lectures';
+import { apiRequest } from '../link/apiRequest';
+import { avecRelance } from '../link/avecRelance';
+import {
+  lireReglageArrondi,
+  MSG_LECTURE_REGLAGE,
+  reglageArrondiEffectif,
+  serveurArrondiParPart,
+  seuilArrondi,
+} from '../slips/restesArrondi';
+import { type RoundedBreakdown, SEUIL_PETIT_SOLDE, type SettlementSlip } from '../slips/slipRecord';
+import { messageErreurChargement } from '../slips/slipsStore';
+import type { SlipFlow } from './slipFlow';
+
+export interface PetitResteNotice {
+  ton: 'succes' | 'info';
+  texte: string;
+}
+
+/**
+ * Settles the last few Ariary of a slip as a rounding loss, without a payment. Gives what the page has to say; nothing
+ * when the user changed his mind.
+ */
+export async function solderPetitReste(
+  slip: SettlementSlip,
+  balance: RoundedBreakdown,
+  { confirmer, occuper, actualiser, can }: SlipFlow,
+): Promise<PetitResteNotice | undefined> {
+  const number = slip.number || slip.id;
+  const { totalBalance: total } = balance;
+
+  occuper(MSG_LECTURE_REGLAGE);
+  const [company, health] = await Promise.all([soon(lireSociete), soon(lireSante)]);
+  occuper();
+  const refusal = refusPetitReste(balance, { company, health, mayPay: can('settlements:payment') });
+  if (refusal) return { ton: 'info', texte: refusal };
+
+  const confirmed = await confirmer({
+    title: 'Solder le petit reste ?',
+    message: msgSolderPetitReste(number, total, {
+      produit: balance.productBalance,
+      emballage: balance.packagingBalance,
+    }),
+    detail: 'Sans paiement et sans mouvement de caisse : l’écart est un ajustement d’arrondi, tracé au journal.',
+    confirmLabel: `Solder ${montant(total)}`,
+    cancelLabel: 'Annuler',
+  });
+  if (!confirmed) return undefined;
+
+  occuper('Enregistrement…');
+  try {
+    const answer = await apiRequest<{ idempotent?: unknown } | null>('/_operations/settlement-rounding-adjust', {
+      method: 'POST',
+      body: { slipId: slip.id, soldeReste: true, total },
+    });
+    vibrer(50);
+    await actualiser();
+    return {
+      ton: 'succes',
+      texte:
+        answer?.idempotent === true
+          ? `Le petit reste du bordereau ${number} était déjà soldé : rien n’a été ajouté.`
+          : `Bordereau ${number} : petit reste de ${montant(total)} soldé en perte d’arrondi (sans paiement, tracé au journal).`,
+    };
+  } catch (error) {
+    vibrer(80);
+    return { ton: 'info', texte: messageErreurChargement(error) };
+  } finally {
+    occuper();
+  }
+}
+
+/** Null when no answer comes: the page is covered meanwhile, and a silent link must not hold its user up for minutes. */
+const soon = <T>(read: () => Promise<T | null>): Promise<T | null> =>
+  avecRelance(read, { relanceApresMs: 8_000, relancesSurSilence: 1, attenteFinaleMs: 8_000 }).catch(() => null);
+
+interface Conditions {
+  /** Each is null when it could not be read. */
+  company: CompanySettings | null;
+  health: ServerHealth | null;
+  mayPay: boolean;
+}
+
+/** Why the remainder cannot be settled, or undefined when it can. */
+export function refusPetitReste(
+  { totalBalance, productBalance, packagingBalance }: RoundedBreakdown,
+  { company, health, mayPay }: Conditions,
+): string | undefined {
+  if (!company) {
+    return 'Le réglage « Arrondi des règlements » n’a pas pu être lu : le petit reste n’est pas soldé. Réessayez avec une connexion stable.';
+  }
+  const setting = reglageArrondiEffectif(lireReglageArrondi(company), health);
+  if (!setting.enabled) {
+    return 'L’« Arrondi des règlements » n’est pas activé (Paramètres › Préférences) : le petit reste ne peut pas être soldé.';
+  }
+  if (!mayPay) {
+    return 'Solder le petit reste demande l’autorisation « Enregistrer un paiement NU (marchandise) » (Bordereaux).';
+  }
+  const able = serveurArrondiParPart(health);
+  if (able === false) {
+    return 'Le poste serveur est d’une version d’avant la 2.0.36, qui ne sait pas solder un petit reste. Mettez d’abord le poste serveur à jour.';
+  }
+  if (able === null) {
+    return 'La version du poste serveur n’a pas pu être lue : le petit reste n’est pas soldé. Réessayez avec une connexion stable.';
+  }
+  if (productBalance < -0.005 || packagingBalance < -0.005) {
+    return 'Ce bordereau porte un trop-perçu sur une part (NU ou Emballage) : le petit reste n’est pas soldé tout seul.';
+  }
+  const seuil = seuilArrondi(setting);
+  if (totalBalance < SEUIL_PETIT_SOLDE || totalBalance >= seuil) {
+    return `Le reste de ${montant(totalBalance)} n’est pas un petit reste : sans paiement, seul un reste de ${montant(SEUIL_PETIT_SOLDE)} à moins de ${montant(seuil)} se solde.`;
+  }
+  return undefined;
+}
+
+export function msgSolderPetitReste(
+  number: string,
+  total: number,
+  { produit, emballage }: { produit: number; emballage: number },
+): string {
+  if (Math.abs(emballage) < 0.005) {
+    return `Le reste de ${montant(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${montant(produit)}).`;
+  }
+  if (Math.abs(produit) < 0.005) {
+    return `Le reste de ${montant(total)} du bordereau ${number} sera soldé en perte d’arrondi (Emballage ${montant(emballage)}).`;
+  }
+  return `Le reste de ${montant(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${montant(produit)} ; Emballage ${montant(emballage)}).`;
+}

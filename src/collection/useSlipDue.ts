@@ -1,0 +1,42 @@
+import { useEffect, useMemo, useState } from 'react';
+import { cheminDe } from '../kit/lectures';
+import { apiRequest } from '../link/apiRequest';
+import { buildClientIndex, findSlipClient } from '../slips/clientMatching';
+import { slipDueSummary } from '../slips/dueDates';
+import { recordsOf, type SettlementSlip } from '../slips/slipRecord';
+import type { Client } from '../slips/slipsCustomer';
+import { useSlipsStore } from '../slips/slipsStore';
+
+/** The day on which the slip falls due. Its customer is read where the slip list has not brought him. */
+export function useSlipDue(slip: SettlementSlip) {
+  const { clients } = useSlipsStore();
+  const [extra, setExtra] = useState<readonly Client[]>([]);
+  const index = useMemo(
+    () => (clients.length + extra.length > 0 ? buildClientIndex([...clients, ...extra]) : undefined),
+    [clients, extra],
+  );
+
+  const { id, clientId, clientName } = slip;
+  const isMissing = Boolean(clientId || clientName) && !findSlipClient(index, { clientId, clientName });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each slip
+  useEffect(() => {
+    if (!isMissing) return;
+    let current = true;
+    // Without its customer the slip has no terms, and the page goes on.
+    readClients(clientId).then(
+      (found) => current && found.length > 0 && setExtra(found),
+      () => {},
+    );
+    return () => {
+      current = false;
+    };
+  }, [id, clientId, isMissing]);
+
+  return slipDueSummary(slip, index);
+}
+
+async function readClients(clientId: SettlementSlip['clientId']): Promise<readonly Client[]> {
+  if (!clientId) return recordsOf<Client>(await apiRequest('/clients'));
+  const client = await apiRequest<Client | null>(cheminDe('clients', clientId));
+  return client?.id && !client.deletedAt ? [client] : [];
+}
