@@ -1,5 +1,5 @@
 import { loadEnv } from 'vite';
-import { SEL_CODE_CONTROLE, TOURS_CODE_CONTROLE } from '../src/link/reglages';
+import { CONTROL_CODE_ROUNDS, CONTROL_CODE_SALT } from '../src/link/buildSettings';
 import { SIGN_INS } from './areas/company';
 import { startPracticeBusiness } from './server';
 import { PRACTICE_SECRET } from './settings';
@@ -16,8 +16,8 @@ const { url, business, branch } = await startPracticeBusiness({ port, client: 'v
 const env = loadEnv('practice', process.cwd());
 const code = controlCode(
   business.fingerprints[0],
-  env.VITE_CONTROL_CODE_SALT || SEL_CODE_CONTROLE,
-  Number(env.VITE_CONTROL_CODE_ROUNDS || TOURS_CODE_CONTROLE),
+  env.VITE_CONTROL_CODE_SALT || CONTROL_CODE_SALT,
+  Number(env.VITE_CONTROL_CODE_ROUNDS || CONTROL_CODE_ROUNDS),
 );
 
 console.log(`

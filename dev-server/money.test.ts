@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { centimes } from '../src/kit/centimes';
+import { roundToCent } from '../src/kit/cents';
 import { contradictions } from '../tests/support/books';
 import { businessOf, signIn } from '../tests/support/business';
 import { createPhone } from '../tests/support/phone';
@@ -17,11 +17,11 @@ const STEPS: Record<string, (business: Business, step: Step) => object | undefin
   }),
   'settlement-pay-rounded': (business, { slipId, treasuryId, id, amount, flag }) => {
     const { nuBalance = 0, embBalance = 0 } = slipOf(business, slipId);
-    const gap = centimes(amount % 249);
+    const gap = roundToCent(amount % 249);
     const payment = (part: string, paid: number) => {
       return { payment: { id: `PAY_${id}_${part}`, amount: paid, paymentType: part }, movementDescription: 'Paiement' };
     };
-    const payments = [payment('product', centimes(nuBalance - gap))];
+    const payments = [payment('product', roundToCent(nuBalance - gap))];
     if (!flag && embBalance > 0) payments.push(payment('packaging', embBalance));
     return { slipId, treasuryId, payments, ecart: gap, parPart: flag };
   },

@@ -12,7 +12,7 @@ function start() {
   const business = businessOf(phone);
   /** Sends these frames over a new socket and gives the frames that came back, and how it ended. */
   const talk = async (...frames: unknown[]) => {
-    const socket = phone.plateforme.ouvrirSocket('wss://relay/v2/join');
+    const socket = phone.platform.openSocket('wss://relay/v2/join');
     const texts: string[] = [];
     let end: unknown;
     socket.onmessage = ({ data }) => texts.push(String(data));

@@ -1,10 +1,10 @@
-import { aLeDroit } from '../src/shell/droits';
+import { hasRight } from '../src/shell/rights';
 import type { User } from './area';
 import { refuse } from './refusal';
 
 /** Refuses a user who lacks this right. The server computer has the same table of rights as the phone. */
 export function checkRight({ role, modules }: User, right: string): void {
-  if (!aLeDroit({ role, modules: modules && [...modules] }, right)) refuse(403, 'Insufficient permissions');
+  if (!hasRight({ role, modules: modules && [...modules] }, right)) refuse(403, 'Insufficient permissions');
 }
 
 export const isAdmin = ({ role }: User): boolean => role.trim() === 'admin';

@@ -7,7 +7,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
 import { type ESTree, parseSync } from 'vite';
-import { contientLettre, estMontant } from '../src/translation/cascade';
+import { contientLettre, isAmount } from '../src/translation/cascade';
 import { ATTRIBUTS_TRADUITS } from '../src/translation/page';
 
 type Node = ESTree.Node;
@@ -234,7 +234,7 @@ function toKey(form: string): string {
 /** Whether the translation looks the text up at all. */
 function isWording(text: string): boolean {
   const filled = text.replace(/\{\d+\}/g, '0').trim();
-  return contientLettre(filled) && !estMontant(filled);
+  return contientLettre(filled) && !isAmount(filled);
 }
 
 const FRENCH_WORDS =
@@ -262,7 +262,7 @@ function main(args: string[]): void {
     ? JSON.parse(readFileSync(`src/translation/catalogues/${missing}.json`, 'utf8'))
     : {};
   const files = readdirSync('src', { recursive: true, encoding: 'utf8' })
-    .filter((name) => /\.tsx?$/.test(name) && !/\.test\.|^translation\/|^link\/langue\.|^kit\/gallery/.test(name))
+    .filter((name) => /\.tsx?$/.test(name) && !/\.test\.|^translation\/|^link\/language\.|^kit\/gallery/.test(name))
     .sort();
   const lines: string[] = [];
   const unreadable: string[] = [];

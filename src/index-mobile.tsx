@@ -2,25 +2,25 @@ import './kit/styles/tokens.css';
 import './kit/styles/kit.css';
 
 import { createRoot } from 'react-dom/client';
-import { ecouterErreursImpression } from './kit/impression';
-import { ecouterHistorique } from './kit/pileModale';
-import { demarrerLien } from './link/demarrage';
-import { brancherCatalogues } from './link/langue';
+import { watchHistory } from './kit/modalStack';
+import { watchPrintErrors } from './kit/printing';
+import { setCatalogueLoader } from './link/language';
+import { startLink } from './link/startLink';
 import { App } from './shell/App';
-import { ouvrirPageParDefaut } from './shell/AppRoutes';
-import { demarrer } from './shell/demarrage';
-import { demarrerBordereaux } from './slips/slipsStore';
+import { openDefaultPage } from './shell/AppRoutes';
+import { startApp } from './shell/startUp';
+import { startSlips } from './slips/slipsStore';
 import { chargerCatalogue } from './translation/catalogue';
 
 // The running phone, built in this order. Nothing else starts by being imported.
-brancherCatalogues(chargerCatalogue);
-demarrerLien();
-demarrerBordereaux();
-ecouterHistorique();
-ecouterErreursImpression();
-void demarrer({
-  afficher() {
-    ouvrirPageParDefaut();
+setCatalogueLoader(chargerCatalogue);
+startLink();
+startSlips();
+watchHistory();
+watchPrintErrors();
+void startApp({
+  show() {
+    openDefaultPage();
     // The error screen tells the user. The failure itself may hold his data and is not for the phone's log.
     const onCaughtError = import.meta.env.DEV ? undefined : () => {};
     createRoot(document.getElementById('root')!, { onCaughtError }).render(<App />);

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { centimes } from '../../src/kit/centimes';
+import { roundToCent } from '../../src/kit/cents';
 import type { Office } from '../area';
 import { refuse } from '../refusal';
 import type { Row } from '../table';
@@ -80,7 +80,7 @@ export function cashBook({ collection, stamp }: Office) {
 
     record(entry: Entry): Movement {
       if (!Number.isFinite(entry.amount) || entry.amount <= 0) refuse(400, 'Le montant doit être supérieur à 0.');
-      const balance = centimes(find(entry.treasuryId).balance + effect(entry));
+      const balance = roundToCent(find(entry.treasuryId).balance + effect(entry));
       setBalance(entry.treasuryId, balance);
       const { id = randomUUID(), createdAt = stamp(), date = createdAt } = entry;
       return movements.insert({ ...entry, id, date, createdAt, balance });
@@ -88,10 +88,10 @@ export function cashBook({ collection, stamp }: Office) {
 
     /** Takes a movement out, also out of the balances that the later ones carry. */
     strike(movement: Movement): void {
-      setBalance(movement.treasuryId, centimes(find(movement.treasuryId).balance - effect(movement)));
+      setBalance(movement.treasuryId, roundToCent(find(movement.treasuryId).balance - effect(movement)));
       const all = movements.query({ where: { treasuryId: movement.treasuryId } });
       for (const { id, balance } of all.slice(all.indexOf(movement) + 1)) {
-        movements.update(id, { balance: centimes(balance - effect(movement)) });
+        movements.update(id, { balance: roundToCent(balance - effect(movement)) });
       }
       movements.update(movement.id, { deletedAt: stamp() });
     },

@@ -1,7 +1,7 @@
-import { centimes } from '../../src/kit/centimes';
-import { drapeau } from '../../src/kit/valeurs';
+import { roundToCent } from '../../src/kit/cents';
+import { isTrue } from '../../src/kit/recordValues';
 import { lireDateIso, soldesBordereau } from '../../src/slips/slipBalances';
-import { estActif, lignesDocument, type SettlementSlip, type SlipDocument } from '../../src/slips/slipRecord';
+import { isLive, lignesDocument, type SettlementSlip, type SlipDocument } from '../../src/slips/slipRecord';
 import type { Office } from '../area';
 import { refuse } from '../refusal';
 import type { Row } from '../table';
@@ -42,20 +42,20 @@ export function slipBook({ collection, stamp }: Office) {
     /** The slip, when its documents may still change. What is wrong on an archived one an administrator may take out. */
     findOpen(id: string, { archivedToo = false } = {}): Slip {
       const slip = find(id);
-      if (estActif(slip) || (archivedToo && slip.status === 'archived')) return slip;
+      if (isLive(slip) || (archivedToo && slip.status === 'archived')) return slip;
       return refuse(409, 'Ce bordereau est archivé, fusionné ou annulé.');
     },
 
     /** Gives the slip these documents, and what follows from them. */
     write(slip: Slip, documents: readonly SlipDocument[], changes: Partial<Slip> = {}): Slip {
       const { nu, emb } = balances({ ...slip, documents });
-      const lastPayment = documents.filter(({ treasuryId, isRefund }) => treasuryId && !drapeau(isRefund)).at(-1);
+      const lastPayment = documents.filter(({ treasuryId, isRefund }) => treasuryId && !isTrue(isRefund)).at(-1);
       return slips.update(slip.id, {
         ...changes,
         documents,
         nuBalance: nu,
         embBalance: emb,
-        totalAmount: centimes(nu + emb),
+        totalAmount: roundToCent(nu + emb),
         lastPaymentDate: lastPayment?.date ?? null,
         lastPaymentAmount: lastPayment?.amount ?? null,
         updatedAt: stamp(),

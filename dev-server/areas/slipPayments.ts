@@ -1,4 +1,4 @@
-import { drapeau } from '../../src/kit/valeurs';
+import { isTrue } from '../../src/kit/recordValues';
 import { arrondisLiesAuPaiement } from '../../src/slips/restesArrondi';
 import type { SlipDocument } from '../../src/slips/slipRecord';
 import type { Office } from '../area';
@@ -40,7 +40,7 @@ export function till(office: Office) {
 /** The movement of a payment, dated when the money reaches the treasury: a collector may hand it over days later. */
 export const movementOf = ({ id, number, amount, isRefund, treasuryId }: SlipDocument, description: string): Entry => ({
   treasuryId: treasuryId!,
-  type: drapeau(isRefund) ? 'out' : 'in',
+  type: isTrue(isRefund) ? 'out' : 'in',
   amount: amount!,
   description,
   documentType: 'payment',
@@ -61,7 +61,7 @@ export function slipPayments(office: Office) {
   call<PaymentRequest & { slipId: string; treasuryId: string }>(
     'POST /_operations/settlement-add-payment',
     ({ body: { slipId, treasuryId, ...request }, user }) => {
-      checkRight(user, drapeau(request.payment.isRefund) ? 'settlements:refund' : 'settlements:payment');
+      checkRight(user, isTrue(request.payment.isRefund) ? 'settlements:refund' : 'settlements:payment');
       // First, so that a repeated payment is told as such also when it settled the slip.
       const payment = take(slipId, treasuryId, request);
       const slip = book.findOpen(slipId);

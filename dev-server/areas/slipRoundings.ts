@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { centimes, nombre } from '../../src/kit/centimes';
-import type { CompanySettings } from '../../src/kit/lectures';
+import { roundToCent, toNumber } from '../../src/kit/cents';
+import type { CompanySettings } from '../../src/kit/reads';
 import {
   deviseSansDecimales,
   ecartArrondissable,
@@ -39,8 +39,8 @@ export function slipRoundings(office: Office) {
 
   /** The phone worked the same gap out from the balances that it knows. */
   const checkGap = (due: PartAmounts, gap: PartAmounts, expected: number) => {
-    const total = centimes(gap.nu + gap.emb);
-    if (!(centimes(Math.abs(total - expected)) <= 0.01))
+    const total = roundToCent(gap.nu + gap.emb);
+    if (!(roundToCent(Math.abs(total - expected)) <= 0.01))
       refuse(409, 'Le solde du bordereau a changé : rien n’a été enregistré.');
     if (due.nu < 0 || due.emb < 0 || !ecartArrondissable(total, threshold())) refuse(409, NOT_HERE);
   };
@@ -55,7 +55,7 @@ export function slipRoundings(office: Office) {
 
       const due = book.balances(slip);
       const paid = byPart(documents);
-      const rest = { nu: centimes(due.nu - paid.nu), emb: centimes(due.emb - paid.emb) };
+      const rest = { nu: roundToCent(due.nu - paid.nu), emb: roundToCent(due.emb - paid.emb) };
       const small = (part: keyof PartAmounts) =>
         paid[part] > 0 && rest[part] > 0 && ecartArrondissable(rest[part], threshold());
       const gap = parPart ? { nu: small('nu') ? rest.nu : 0, emb: small('emb') ? rest.emb : 0 } : rest;
@@ -83,7 +83,7 @@ export function slipRoundings(office: Office) {
       book.write(slip, [...slip.documents, ...roundings], { settledRemainder: body.total });
     } else {
       threshold();
-      const amounts = { nu: nombre(body.roundNu), emb: nombre(body.roundEmb) };
+      const amounts = { nu: toNumber(body.roundNu), emb: toNumber(body.roundEmb) };
       const roundings = roundingDocuments(slip, body.adjId, amounts, body.date ?? stamp());
       book.write(slip, [...slip.documents, ...roundings]);
     }

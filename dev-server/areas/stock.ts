@@ -1,4 +1,4 @@
-import { nombre } from '../../src/kit/centimes';
+import { toNumber } from '../../src/kit/cents';
 import type { DocumentLine } from '../../src/slips/slipRecord';
 import type { Office } from '../area';
 import { refuse } from '../refusal';
@@ -62,7 +62,7 @@ export function stockBook({ collection }: Office) {
     const item = items.get(itemId);
     // Lines taken over from elsewhere name no item of this business.
     if (!item) return;
-    const after = nombre(item[field]) + quantity;
+    const after = toNumber(item[field]) + quantity;
     if (after < 0) refuse(409, 'Stock insuffisant.');
     items.update(itemId, { [field]: after });
 
@@ -73,7 +73,7 @@ export function stockBook({ collection }: Office) {
 
   return function move(lines: readonly StockLine[], warehouseId: string, direction: 1 | -1): void {
     for (const line of lines) {
-      const quantity = direction * nombre(line.quantity);
+      const quantity = direction * toNumber(line.quantity);
       if (line.skipStockAdjust) continue;
       if (line.bottleId) add('bottle', line.bottleId, quantity, warehouseId);
       else if (line.crateId) add('crate', line.crateId, quantity, warehouseId);

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { listeOuTexte } from '../../src/kit/valeurs';
+import { parseList } from '../../src/kit/recordValues';
 import type { Office, User } from '../area';
 import { refuse } from '../refusal';
 import { checkRight, isAdmin } from '../rights';
@@ -101,7 +101,7 @@ export function transfers(office: Office) {
 
   /** Only who uses the destination knows whether the money is there. */
   const checkReceiver = (user: User, { toTreasuryId }: Transfer) => {
-    const receivers = listeOuTexte(book.find(toTreasuryId).assignedUserIds);
+    const receivers = parseList(book.find(toTreasuryId).assignedUserIds);
     if (!isAdmin(user) && !receivers.includes(user.id)) refuse(403, 'Insufficient permissions');
   };
 

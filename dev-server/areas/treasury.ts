@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { centimes } from '../../src/kit/centimes';
+import { roundToCent } from '../../src/kit/cents';
 import type { Office } from '../area';
 import { refuse } from '../refusal';
 import { checkRight } from '../rights';
@@ -48,7 +48,7 @@ export function treasury(office: Office) {
       const { isOpen, balance } = book.find(treasuryId);
       if (isOpen) refuse(409, 'Cette caisse est déjà ouverte.');
       if (!(initialBalance >= 0 && initialBalance <= HIGHEST_OPENING)) refuse(400, 'Solde d’ouverture impossible.');
-      const added = centimes(initialBalance - balance);
+      const added = roundToCent(initialBalance - balance);
       if (added < 0)
         refuse(409, 'Le solde de la caisse a changé : rien n’a été enregistré. Rafraîchissez puis réessayez.');
 
@@ -88,7 +88,7 @@ export function treasury(office: Office) {
     if (actualBalance > 0 && !destTreasuryId) refuse(409, 'Choisissez la caisse qui reçoit le solde.');
 
     const session = movements.query({ where: { treasuryId, createdAt: { $gte: source.openedAt } } });
-    const difference = centimes(actualBalance - source.balance);
+    const difference = roundToCent(actualBalance - source.balance);
     const closedAt = stamp();
     const receipt = receipts.insert({
       id: randomUUID(),
@@ -111,8 +111,8 @@ export function treasury(office: Office) {
       book.record({ treasuryId, ...gap, description: 'Écart de clôture', documentType: 'closing' });
     }
     if (actualBalance > 0) {
-      const parties = { fromTreasuryId: treasuryId, toTreasuryId: destTreasuryId! };
-      desk.send({ ...parties, amount: actualBalance, transferType: 'closure', receiptId: receipt.id }, user);
+      const parts = { fromTreasuryId: treasuryId, toTreasuryId: destTreasuryId! };
+      desk.send({ ...parts, amount: actualBalance, transferType: 'closure', receiptId: receipt.id }, user);
     }
     const closed = { isOpen: false, closedAt, finalBalance: actualBalance };
     return { ok: true, treasury: treasuries.update(treasuryId, closed), receipt };
@@ -124,5 +124,5 @@ function total(session: readonly Movement[], type: Movement['type']): number {
   const counted = session.filter(
     (movement) => movement.type === type && movement.documentType !== 'opening' && movement.documentType !== 'closing',
   );
-  return centimes(counted.reduce((sum, { amount }) => sum + amount, 0));
+  return roundToCent(counted.reduce((sum, { amount }) => sum + amount, 0));
 }

@@ -1,4 +1,4 @@
-import { centimes } from '../../src/kit/centimes';
+import { roundToCent } from '../../src/kit/cents';
 import type { DocumentLine, SettlementSlip, SlipDocument } from '../../src/slips/slipRecord';
 import type { Slip } from '../areas/slipBook';
 import { BOTTLES, CRATES, PRODUCTS } from './catalogue';
@@ -21,7 +21,7 @@ export type Draft = Omit<SlipDocument, 'id' | 'clientId' | 'clientName'> & { id?
 export function invoice(content: Content, fields: Partial<SlipDocument> = {}): Draft {
   const lines = linesOf(content);
   const withTax = lines.reduce((sum, { totalPrice = 0, vatRate }) => sum + totalPrice * (1 + (vatRate ?? 0) / 100), 0);
-  return { type: 'invoice', lines, amount: centimes(withTax + (fields.deliveryFee ?? 0)), ...fields };
+  return { type: 'invoice', lines, amount: roundToCent(withTax + (fields.deliveryFee ?? 0)), ...fields };
 }
 
 export function creditNote(

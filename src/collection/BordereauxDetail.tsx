@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react';
 import { useParams } from 'react-router';
-import { useAller } from '../kit/aller';
 import { EmptyState } from '../kit/EmptyState';
 import { messageErreurAvecConseil, nettoyerMessage } from '../kit/erreurLecture';
-import { useReloadOnReconnect } from '../kit/liaison';
-import { BoutonNote, Note } from '../kit/Note';
+import { useGo } from '../kit/go';
+import { Note, NoteButton } from '../kit/Note';
+import { useReloadOnReconnect } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
 import { IndicateurChargement } from '../shell/IndicateurChargement';
 import type { SettlementSlip } from '../slips/slipRecord';
@@ -12,7 +12,7 @@ import { msgRegleIllisible } from '../slips/splitRuleSetting';
 import { SlipCommands } from './SlipCommands';
 import { SlipContent } from './SlipContent';
 import { slipFigures } from './slipFigures';
-import type { PetitResteNotice } from './solderPetitReste';
+import type { RemainderNotice } from './solderPetitReste';
 import { useSlip } from './useSlip';
 import { useSplitRule } from './useSplitRule';
 import './BordereauxDetail.css';
@@ -28,7 +28,7 @@ function SlipPage({ id }: { id: string }) {
   const { slip, loading, failure, read } = reading;
   const unread = !slip && !loading && failure !== undefined && !failure.introuvable;
   useReloadOnReconnect(unread, read);
-  const aller = useAller();
+  const go = useGo();
   return (
     <main className="page">
       <PageHeader title="Bordereau" subtitle={slip?.number} showBack variant="primary" />
@@ -48,7 +48,7 @@ function SlipPage({ id }: { id: string }) {
           variant="error"
           title="Bordereau introuvable"
           message="Il a peut-être été supprimé ou fusionné. Retournez à la liste des bordereaux."
-          action={{ label: 'Retour aux bordereaux', onClick: () => aller('/bordereaux') }}
+          action={{ label: 'Retour aux bordereaux', onClick: () => go('/bordereaux') }}
         />
       )}
     </main>
@@ -58,30 +58,30 @@ function SlipPage({ id }: { id: string }) {
 function OneSlip({ slip, incomplete, loading, failure, read }: ReturnType<typeof useSlip> & { slip: SettlementSlip }) {
   const { since, failure: ruleFailure, retry } = useSplitRule();
   const figures = useMemo(() => (incomplete ? {} : slipFigures(slip, since)), [slip, incomplete, since]);
-  const [notice, setNotice] = useState<PetitResteNotice>();
+  const [notice, setNotice] = useState<RemainderNotice>();
   return (
     <>
       <div className="scroll scroll--action stack">
         {notice && (
           <Note
-            ton={notice.ton === 'succes' ? 'success' : 'warning'}
-            texte={notice.texte}
-            bouton={<BoutonNote action={() => setNotice(undefined)}>OK</BoutonNote>}
+            tone={notice.ton === 'succes' ? 'success' : 'warning'}
+            text={notice.texte}
+            button={<NoteButton action={() => setNotice(undefined)}>OK</NoteButton>}
           />
         )}
         {failure && (
           <Note
-            ton="error"
-            icone={loading ? 'attente' : undefined}
-            texte={`Actualisation impossible (${nettoyerMessage(failure.message)}) : la fiche affichée peut être en retard.`}
-            bouton={<BoutonNote action={read}>Réessayer</BoutonNote>}
+            tone="error"
+            icon={loading ? 'attente' : undefined}
+            text={`Actualisation impossible (${nettoyerMessage(failure.message)}) : la fiche affichée peut être en retard.`}
+            button={<NoteButton action={read}>Réessayer</NoteButton>}
           />
         )}
         {ruleFailure && (
           <Note
-            ton="error"
-            texte={msgRegleIllisible(ruleFailure)}
-            bouton={<BoutonNote action={retry}>Réessayer</BoutonNote>}
+            tone="error"
+            text={msgRegleIllisible(ruleFailure)}
+            button={<NoteButton action={retry}>Réessayer</NoteButton>}
           />
         )}
         <SlipContent slip={slip} incomplete={incomplete} figures={figures} />

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
-import { formatAriaryCentimes as montant } from '../kit/formats';
-import { BoutonNote, Note } from '../kit/Note';
+import { formatAriaryCentimes as amount } from '../kit/formats';
+import { Note, NoteButton } from '../kit/Note';
 import { PART_LABELS, PAYMENT_PARTS } from './paymentForm';
 import type { PaymentState } from './paymentSession';
 
@@ -30,33 +30,33 @@ export function EarlierPayment({ state: { doubt, recorded, news }, busy, onCheck
     <div ref={place} className="payment-sheet__news">
       {doubt?.checking && (
         <Note
-          icone="attente"
-          titre={`Envoi précédent à vérifier : ${doubt.label}`}
-          texte="Vérification au serveur : ce paiement a-t-il été enregistré ?"
+          icon="attente"
+          title={`Envoi précédent à vérifier : ${doubt.label}`}
+          text="Vérification au serveur : ce paiement a-t-il été enregistré ?"
         />
       )}
       {doubt && !doubt.checking && (
         <Note
-          ton="warning"
-          icone="question"
-          titre={`Envoi précédent à vérifier : ${doubt.label}`}
-          texte="Peut-être enregistré : le serveur ne répond pas, impossible de vérifier. Rien n’est renvoyé tant qu’il n’a pas répondu. Regardez les paiements du bordereau avant de recommencer."
+          tone="warning"
+          icon="question"
+          title={`Envoi précédent à vérifier : ${doubt.label}`}
+          text="Peut-être enregistré : le serveur ne répond pas, impossible de vérifier. Rien n’est renvoyé tant qu’il n’a pas répondu. Regardez les paiements du bordereau avant de recommencer."
         >
-          <BoutonNote action={onCheck}>Vérifier à nouveau</BoutonNote>
+          <NoteButton action={onCheck}>Vérifier à nouveau</NoteButton>
           {another}
         </Note>
       )}
       {done.length > 0 && (
         <Note
-          ton="success"
-          icone="succes"
-          titre="Déjà enregistré au serveur — ne sera pas renvoyé"
-          texte={done.map((part) => `${PART_LABELS[part].full} : ${montant(recorded[part])}`).join(' · ')}
+          tone="success"
+          icon="succes"
+          title="Déjà enregistré au serveur — ne sera pas renvoyé"
+          text={done.map((part) => `${PART_LABELS[part].full} : ${amount(recorded[part])}`).join(' · ')}
         >
           {(!doubt || doubt.checking) && another}
         </Note>
       )}
-      {news && <Note ton={news.tone} texte={news.text.map((sentence) => <p key={sentence}>{sentence}</p>)} />}
+      {news && <Note tone={news.tone} text={news.text.map((sentence) => <p key={sentence}>{sentence}</p>)} />}
     </div>
   );
 }

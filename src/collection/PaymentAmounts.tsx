@@ -1,9 +1,9 @@
 import { useId, useRef } from 'react';
 import { formatMontant, saisieMontant } from '../kit/amount';
-import { useFocusOuverture } from '../kit/BottomSheet';
-import { toucher } from '../kit/gestes';
-import { Icone } from '../kit/icones';
-import { mettreEnForme } from '../kit/miseEnForme';
+import { useFocusOnOpen } from '../kit/BottomSheet';
+import { formatTyped } from '../kit/formatTyped';
+import { tapFeedback } from '../kit/gestures';
+import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { MSG_LECTURE_REGLAGE } from '../slips/restesArrondi';
 import { type AmountField, type EnteredAmount, enterAmount, type PaymentForm, type PaymentPart } from './paymentForm';
@@ -24,9 +24,9 @@ export function PaymentAmounts({ form, isRefund, texts, disabled, onEnter }: Pay
     <>
       {fields.length === 2 && (
         <Note
-          icone="separer"
-          titre={isRefund ? 'Remboursement combiné NU + Emballage' : 'Paiement combiné NU + Emballage'}
-          texte="Saisissez les 2 montants. L'un OU l'autre peut rester à 0."
+          icon="separer"
+          title={isRefund ? 'Remboursement combiné NU + Emballage' : 'Paiement combiné NU + Emballage'}
+          text="Saisissez les 2 montants. L'un OU l'autre peut rester à 0."
         />
       )}
       {fields.map((field) => (
@@ -39,12 +39,12 @@ export function PaymentAmounts({ form, isRefund, texts, disabled, onEnter }: Pay
           onEnter={(text) => onEnter(field.part, enterAmount(text, field, isRefund))}
         />
       ))}
-      {shortage && <Note ton="error" texte={shortage} />}
+      {shortage && <Note tone="error" text={shortage} />}
       {terms && (
-        <Note ton="info" icone="arrondi" titre={terms} texte={planLines.map((line) => <p key={line}>{line}</p>)} />
+        <Note tone="info" icon="arrondi" title={terms} text={planLines.map((line) => <p key={line}>{line}</p>)} />
       )}
-      {waiting && <Note icone="attente" texte={MSG_LECTURE_REGLAGE} />}
-      {reason && <Note ton="warning" texte={reason} />}
+      {waiting && <Note icon="attente" text={MSG_LECTURE_REGLAGE} />}
+      {reason && <Note tone="warning" text={reason} />}
     </>
   );
 }
@@ -60,11 +60,11 @@ interface AmountInputProps {
 function AmountInput({ field, text, disabled, autoFocus, onEnter }: AmountInputProps) {
   const id = useId();
   const input = useRef<HTMLInputElement>(null);
-  useFocusOuverture(input, autoFocus);
+  useFocusOnOpen(input, autoFocus);
   return (
     <div className="field">
       <label className="field__label" htmlFor={id}>
-        <Icone role={field.part === 'product' ? 'nu' : 'emballage'} taille={16} />
+        <Icon name={field.part === 'product' ? 'nu' : 'emballage'} size={16} />
         {field.label}
         {field.limit && <span className="keep-case">{field.limit}</span>}
       </label>
@@ -79,7 +79,7 @@ function AmountInput({ field, text, disabled, autoFocus, onEnter }: AmountInputP
           disabled={disabled}
           value={text}
           onFocus={(e) => e.target.select()}
-          onChange={(e) => onEnter(mettreEnForme(e.target, saisieMontant))}
+          onChange={(e) => onEnter(formatTyped(e.target, saisieMontant))}
         />
         <span className="field__unit">Ar</span>
       </div>
@@ -90,7 +90,7 @@ function AmountInput({ field, text, disabled, autoFocus, onEnter }: AmountInputP
             className="small-button tap"
             disabled={disabled}
             onClick={(e) => {
-              toucher(e, 8);
+              tapFeedback(e, 8);
               onEnter(formatMontant(field.max));
             }}
           >

@@ -1,10 +1,10 @@
 import { useId } from 'react';
-import { toucher } from '../kit/gestes';
-import { Icone, type RoleIcone } from '../kit/icones';
+import { tapFeedback } from '../kit/gestures';
+import { Icon, type IconName } from '../kit/icons';
 import { PAYMENT_METHODS, type PaymentMethod } from '../slips/slipRecord';
 
 /** `reference`: what the field for it asks for. Cash has none. */
-const SLIP_PAYMENT_METHODS: Readonly<Record<PaymentMethod, { icon: RoleIcone; reference?: string }>> = {
+const SLIP_PAYMENT_METHODS: Readonly<Record<PaymentMethod, { icon: IconName; reference?: string }>> = {
   cash: { icon: 'especes' },
   mobile_money: { icon: 'mobile-money', reference: 'ID transaction Mobile Money' },
   check: { icon: 'cheque', reference: 'N° de chèque' },
@@ -31,11 +31,11 @@ export function MethodChoice({
             aria-pressed={each === method}
             className={each === method ? 'choice tap is-selected' : 'choice tap'}
             onClick={(e) => {
-              toucher(e, 6);
+              tapFeedback(e, 6);
               onChoose(each);
             }}
           >
-            <Icone role={SLIP_PAYMENT_METHODS[each].icon} />
+            <Icon name={SLIP_PAYMENT_METHODS[each].icon} />
             {PAYMENT_METHODS[each].label}
           </button>
         ))}

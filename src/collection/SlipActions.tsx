@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { ActionSheetItem } from '../kit/ActionSheetItem';
 import { BottomSheet } from '../kit/BottomSheet';
-import { toucher, vibrer } from '../kit/gestes';
-import { Icone } from '../kit/icones';
-import { type Annuler, plateforme } from '../link/plateforme';
+import { tapFeedback, vibrate } from '../kit/gestures';
+import { Icon } from '../kit/icons';
+import { platform, type Stop } from '../link/platform';
 import type { SlipAction } from './offeredActions';
 
 /** The sheet has slid away by then: what the action opens does not meet it. */
@@ -14,15 +14,15 @@ const FEW = 4;
 /** The page's round button, and the sheet of what can be done with the slip. */
 export function SlipActionsFab({ actions, hideWhenEmpty = true }: { actions: SlipAction[]; hideWhenEmpty?: boolean }) {
   const [open, setOpen] = useState(false);
-  const cancelAction = useRef<Annuler>(undefined);
+  const cancelAction = useRef<Stop>(undefined);
   useEffect(() => () => cancelAction.current?.(), []);
 
   const visible = actions.filter((action) => action.visible);
   if (visible.length === 0 && hideWhenEmpty) return null;
   const choose = (action: SlipAction) => {
-    vibrer(20);
+    vibrate(20);
     setOpen(false);
-    cancelAction.current = plateforme.apres(ACTION_AFTER_MS, action.onClick);
+    cancelAction.current = platform.after(ACTION_AFTER_MS, action.onClick);
   };
   return (
     <>
@@ -31,11 +31,11 @@ export function SlipActionsFab({ actions, hideWhenEmpty = true }: { actions: Sli
         className="fab tap"
         aria-haspopup="dialog"
         onClick={(event) => {
-          toucher(event, 15);
+          tapFeedback(event, 15);
           setOpen(true);
         }}
       >
-        <Icone role="actions" taille={22} />
+        <Icon name="actions" size={22} />
         <span>Actions</span>
       </button>
       <BottomSheet

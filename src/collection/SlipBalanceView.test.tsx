@@ -25,8 +25,8 @@ test.each([
   expect(textOf(<SlipHero slip={slip} breakdown={breakdown} />)).toBe(
     `|Bordereau|pending_dispute|Sans client|${hero}|`,
   );
-  const paiements = { received: 0, refunded: 0 };
-  expect(textOf(<BalanceExplainer breakdown={breakdown} paiements={paiements} />)).toContain(`|${explained}|`);
+  const payments = { received: 0, refunded: 0 };
+  expect(textOf(<BalanceExplainer breakdown={breakdown} paiements={payments} />)).toContain(`|${explained}|`);
 });
 
 test('an overpaid part is a credit of the customer', () => {

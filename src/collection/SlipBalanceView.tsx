@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
-import type { Ton } from '../kit/couleurs';
-import { nomEntrepot } from '../kit/entrepots';
+import type { Tone } from '../kit/colors';
 import { formatAriary, formatDate } from '../kit/formats';
-import { onduler } from '../kit/gestes';
-import { Icone, type RoleIcone } from '../kit/icones';
-import { Nom, Num } from '../kit/Num';
-import { drapeau } from '../kit/valeurs';
+import { ripple } from '../kit/gestures';
+import { Icon, type IconName } from '../kit/icons';
+import { Name, Num } from '../kit/Num';
+import { isTrue } from '../kit/recordValues';
+import { nomEntrepot } from '../kit/warehouses';
 import type { LedgerEntry, PaymentsSummary } from '../slips/slipCalculations';
 import { type RoundedBreakdown, type SettlementSlip, slipStatusChip } from '../slips/slipRecord';
 
@@ -35,7 +35,7 @@ export function SlipHeroPlaceholder({ slip, busy }: { slip: SettlementSlip; busy
       {busy && (
         <>
           <span className="is-soft">Calcul du solde…</span>
-          <Icone role="attente" className="is-muted" />
+          <Icon name="attente" className="is-muted" />
         </>
       )}
     </HeroCard>
@@ -47,10 +47,10 @@ function HeroCard({ slip, busy, children }: { slip: SettlementSlip; busy?: boole
   return (
     <section className="card hero" aria-busy={busy}>
       <div className="hero__top">
-        <p className="caps">{slip.number ? <Nom>{slip.number}</Nom> : 'Bordereau'}</p>
+        <p className="caps">{slip.number ? <Name>{slip.number}</Name> : 'Bordereau'}</p>
         <span className={tone ? `chip chip--${tone}` : 'chip'}>{label}</span>
       </div>
-      <h2 className="hero__name clamp-2">{slip.clientName ? <Nom>{slip.clientName}</Nom> : 'Sans client'}</h2>
+      <h2 className="hero__name clamp-2">{slip.clientName ? <Name>{slip.clientName}</Name> : 'Sans client'}</h2>
       {children && <div className="hero__balance">{children}</div>}
     </section>
   );
@@ -60,8 +60,8 @@ interface BalanceBlockProps {
   label: string;
   description: string;
   amount: number;
-  color: Ton;
-  icon: RoleIcone;
+  color: Tone;
+  icon: IconName;
 }
 
 /** What one part of the slip owes. */
@@ -71,7 +71,7 @@ export function BalanceBlock({ label, description, amount, color, icon }: Balanc
     <section className="card part">
       <div className="part__head">
         <span className={`tile tile--small tile--${color}`}>
-          <Icone role={icon} taille={16} />
+          <Icon name={icon} size={16} />
         </span>
         <div>
           <p className="caps">{label}</p>
@@ -81,7 +81,7 @@ export function BalanceBlock({ label, description, amount, color, icon }: Balanc
       <p className={`part__amount ${shown > 0 ? `is-${color}` : 'is-off'}`}>
         <Num>{formatAriary(Math.abs(shown))}</Num>
       </p>
-      {shown < 0 && <p className="bordereau__credit is-success">Crédit client</p>}
+      {shown < 0 && <p className="slip__credit is-success">Crédit client</p>}
     </section>
   );
 }
@@ -147,7 +147,7 @@ function Term({ sign, label, amount, look }: { sign?: '+' | '−'; label: string
 
 interface LedgerLook {
   title: string;
-  icon: RoleIcone;
+  icon: IconName;
   /** Raises what the customer owes. */
   debit?: true;
 }
@@ -167,20 +167,20 @@ const LAST_ENTERS_AFTER_MS = 400;
 /** One document in the slip's history. */
 export function LedgerRow({ entry, idx, onClick }: { entry: LedgerEntry; idx: number; onClick?: () => void }) {
   const { type, doc, number, date, tags, balanceNu, balanceEmb } = entry;
-  const look = type === 'arrondi' ? (drapeau(doc.isRefund) ? 'gain' : 'perte') : type;
+  const look = type === 'arrondi' ? (isTrue(doc.isRefund) ? 'gain' : 'perte') : type;
   // The server computer may know kinds of documents that this version does not.
   const { title, icon, debit } = LEDGER_LOOKS[look] ?? LEDGER_LOOKS.payment;
   const amount = Math.max(entry.nuDebit + entry.embDebit, entry.nuCredit + entry.embCredit);
   const tone = debit ? 'brand' : 'success';
   const hasBalance = balanceNu !== 0 || balanceEmb !== 0;
   const frame = {
-    className: `ledger bordereau__entree${hasBalance ? ' ledger--after' : ''}${onClick ? ' tap' : ''}`,
+    className: `ledger slip__entry${hasBalance ? ' ledger--after' : ''}${onClick ? ' tap' : ''}`,
     style: { animationDelay: `${Math.min(idx * ENTER_AFTER_MS, LAST_ENTERS_AFTER_MS)}ms` },
   };
   const content = (
     <>
       <span className={`tile tile--small tile--${tone}`}>
-        <Icone role={icon} taille={16} />
+        <Icon name={icon} size={16} />
       </span>
       <span className="ledger__main">
         <span className="ledger__line">
@@ -201,7 +201,7 @@ export function LedgerRow({ entry, idx, onClick }: { entry: LedgerEntry; idx: nu
               <Num>{formatDate(date)}</Num>
             </span>
             {tags.length > 0 && (
-              <span className="bordereau__marques">
+              <span className="slip__tags">
                 {tags.map(({ label, look }) => (
                   <span key={label} className={`tag tag--${look}`}>
                     {label}
@@ -212,7 +212,7 @@ export function LedgerRow({ entry, idx, onClick }: { entry: LedgerEntry; idx: nu
             {doc.warehouseId && (
               <span>
                 <span className="meta__dot">·</span>
-                <Nom>{nomEntrepot(doc.warehouseId)}</Nom>
+                <Name>{nomEntrepot(doc.warehouseId)}</Name>
               </span>
             )}
           </span>
@@ -223,7 +223,7 @@ export function LedgerRow({ entry, idx, onClick }: { entry: LedgerEntry; idx: nu
   );
   if (!onClick) return <div {...frame}>{content}</div>;
   const open = (event: React.MouseEvent) => {
-    onduler(event);
+    ripple(event);
     onClick();
   };
   return (

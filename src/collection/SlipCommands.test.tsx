@@ -5,8 +5,8 @@ import { MemoryRouter } from 'react-router';
 import { expect, test, vi } from 'vitest';
 import { createPhone } from '../../tests/support/phone';
 import { ConfirmProvider } from '../kit/ConfirmProvider';
-import { installerPlateforme } from '../link/plateforme';
-import { ouvrirSession } from '../link/session';
+import { installPlatform } from '../link/platform';
+import { openSession } from '../link/session';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { SlipCommands } from './SlipCommands';
 
@@ -15,8 +15,8 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 test('a slip that may be old is read again before something is recorded on it', async () => {
   const phone = createPhone();
-  installerPlateforme(phone.plateforme);
-  ouvrirSession({ id: 'U1', username: 'a', fullName: 'A', role: 'admin', warehouseIds: [], modules: null }, 'a');
+  installPlatform(phone.platform);
+  openSession({ id: 'U1', username: 'a', fullName: 'A', role: 'admin', warehouseIds: [], modules: null }, 'a');
   const slip = { id: 'S01', status: 'pending', documents: [] } as unknown as SettlementSlip;
   const balance = { productBalance: 500, packagingBalance: 0, totalBalance: 500 } as never;
   const read = vi.fn<() => Promise<SettlementSlip | undefined>>().mockResolvedValue(undefined);

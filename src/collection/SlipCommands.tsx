@@ -1,9 +1,9 @@
 import { useRef, useState } from 'react';
-import { useAller } from '../kit/aller';
 import { BusyOverlay } from '../kit/BusyOverlay';
 import { useConfirm } from '../kit/ConfirmProvider';
 import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
-import { usePermissions } from '../shell/droits';
+import { useGo } from '../kit/go';
+import { usePermissions } from '../shell/rights';
 import type { RoundedBreakdown, SettlementSlip } from '../slips/slipRecord';
 import { marquerBordereauxPerimes, relireBordereauxSiPerimes } from '../slips/slipsStore';
 import { archiveSlip } from './archiveSlip';
@@ -11,7 +11,7 @@ import { changedElsewhere } from './changedElsewhere';
 import { offeredActions } from './offeredActions';
 import { SlipActionsFab } from './SlipActions';
 import { SLIP_SHEETS, type SlipSheetName } from './slipSheets';
-import { type PetitResteNotice, solderPetitReste } from './solderPetitReste';
+import { type RemainderNotice, solderPetitReste } from './solderPetitReste';
 
 interface SlipCommandsProps {
   slip: SettlementSlip;
@@ -21,7 +21,7 @@ interface SlipCommandsProps {
   isOld: boolean;
   /** Reads the slip again, and gives it; nothing when that failed. */
   read: () => Promise<SettlementSlip | undefined>;
-  onNotice: (notice?: PetitResteNotice) => void;
+  onNotice: (notice?: RemainderNotice) => void;
 }
 
 /** The button with the slip's actions, and the sheets and questions that they open. */
@@ -33,16 +33,16 @@ export function SlipCommands({ slip, balance, isOld, read, onNotice }: SlipComma
     await read();
     relireBordereauxSiPerimes();
   };
-  const relire = async () => {
+  const reread = async () => {
     const after = await read();
     if (!after) throw new Error('The slip could not be read again');
     return changedElsewhere(slip, after);
   };
 
   const { can, isAdmin } = usePermissions();
-  const aller = useAller();
-  const [busy, occuper] = useState<string>();
-  const flow = { confirmer: useConfirm(), occuper, actualiser: refresh, can };
+  const go = useGo();
+  const [busy, setBusy] = useState<string>();
+  const flow = { confirm: useConfirm(), setBusy, refresh, can };
   const alone = useOneAtATime();
 
   const actions = offeredActions({
@@ -61,7 +61,7 @@ export function SlipCommands({ slip, balance, isOld, read, onNotice }: SlipComma
       archive: alone(async () => {
         if (!(await archiveSlip(slip, flow))) return;
         marquerBordereauxPerimes();
-        aller('/bordereaux');
+        go('/bordereaux');
       }),
     },
   });
@@ -75,7 +75,7 @@ export function SlipCommands({ slip, balance, isOld, read, onNotice }: SlipComma
           docId={slip.id}
           title={`Bordereau #${slip.number || slip.id}`}
           onBlocked={close}
-          relire={relire}
+          relire={reread}
         >
           {SLIP_SHEETS[sheet]({ slip, balance, close, refresh })}
         </DocumentLockBlocker>

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { useWarehouse } from '../kit/entrepots';
+import { useWarehouse } from '../kit/warehouses';
 import { buildSlipLedger } from '../slips/slipCalculations';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { BalanceBlock, BalanceExplainer, LedgerRow, SlipHero, SlipHeroPlaceholder } from './SlipBalanceView';
@@ -57,8 +57,8 @@ function PartBalances({ nu, emb }: { nu: number; emb: number }) {
 function PartPlaceholders() {
   const placeholder = (
     <div className="card part skeleton">
-      <i className="bordereau__attente" />
-      <i className="bordereau__attente" />
+      <i className="slip__waiting" />
+      <i className="slip__waiting" />
     </div>
   );
   return (

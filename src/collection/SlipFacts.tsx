@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { formatAriary, formatDate, parseDateParts } from '../kit/formats';
-import { Icone } from '../kit/icones';
+import { Icon } from '../kit/icons';
 import { Num } from '../kit/Num';
 import type { DueInfo } from '../slips/dueDates';
 import type { RecoveryDateEntry, SettlementSlip } from '../slips/slipRecord';
@@ -12,7 +12,7 @@ export function SlipDueCard({ dueDate, daysLate }: Pick<DueInfo, 'dueDate' | 'da
   return (
     <section className="card card--row">
       <span className={`tile tile--${late ? 'warning' : 'info'}`}>
-        <Icone role="replanifier" />
+        <Icon name="replanifier" />
       </span>
       <div className="action__text">
         <p className="action__sub">Date de recouvrement</p>
@@ -79,7 +79,7 @@ export function RecoveryHistory({ entries }: { entries: readonly RecoveryDateEnt
           // biome-ignore lint/suspicious/noArrayIndexKey: nothing else tells two changes of one moment apart
           <li key={idx}>
             <Num>{formatDate(date)}</Num>
-            <span className="bordereau__motif">{reason}</span>
+            <span className="slip__reason">{reason}</span>
             <Num className="is-muted">{formatDate(changedAt)}</Num>
           </li>
         ))}

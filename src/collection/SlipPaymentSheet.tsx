@@ -1,13 +1,13 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
-import { type Presse, useEnvoiGarde } from '../journal/useEnvoiGarde';
+import { type Press, useGuardedSend } from '../journal/useGuardedSend';
 import { BottomSheet } from '../kit/BottomSheet';
-import { formatAriaryCentimes as montant, roundTo } from '../kit/formats';
-import { toucher, vibrer } from '../kit/gestes';
-import { Icone } from '../kit/icones';
-import { lireSante, lireSociete } from '../kit/lectures';
+import { formatAriaryCentimes as amount, roundTo } from '../kit/formats';
+import { tapFeedback, vibrate } from '../kit/gestures';
+import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
-import { Nom, Num } from '../kit/Num';
-import { useDernier } from '../kit/useDernier';
+import { Name, Num } from '../kit/Num';
+import { readCompany, readHealth } from '../kit/reads';
+import { useLatest } from '../kit/useLatest';
 import { currentUser } from '../link/session';
 import { fixerSeuilPetitsRestes } from '../slips/restesArrondi';
 import type { PaymentMethod, SettlementSlip } from '../slips/slipRecord';
@@ -50,7 +50,7 @@ export function SlipPaymentSheet({ open, ...payment }: SlipPaymentSheetProps) {
   return open ? <Payment key={payment.slip.id} {...payment} /> : null;
 }
 
-const MSG_DELAI = 'Délai dépassé — le paiement a peut-être été enregistré. Vérifiez avant de recommencer.';
+const MSG_TIMEOUT = 'Délai dépassé — le paiement a peut-être été enregistré. Vérifiez avant de recommencer.';
 
 function Payment({
   slip,
@@ -63,15 +63,15 @@ function Payment({
 }: Omit<SlipPaymentSheetProps, 'open'>) {
   const { session, state } = usePaymentSession(slip, isRefund ? 'remboursement' : 'paiement', onSuccess);
   const { settled } = state;
-  const envoi = useEnvoiGarde(true, () => {
+  const guard = useGuardedSend(true, () => {
     session.close();
     onClose();
   });
-  const { alerter } = envoi;
+  const { showAlert } = guard;
   useEffect(() => {
     // The alert of a second press says nothing of the next entry.
-    if (state.entry > 0) alerter();
-  }, [state.entry, alerter]);
+    if (state.entry > 0) showAlert();
+  }, [state.entry, showAlert]);
   const terms = useRoundingTerms(!isRefund);
   const { amounts, enter } = useAmounts(state.entry);
   const [method, setMethod] = useState<PaymentMethod>('cash');
@@ -90,19 +90,19 @@ function Payment({
     ...{ isRefund, slipNumber, balances, treasury, terms, recorded: state.recorded },
     typed: { product: amounts.product.amount, packaging: amounts.packaging.amount },
     inDoubt: state.doubt !== null,
-    busy: envoi.occupe,
+    busy: guard.busy,
     settled: settled !== null,
   });
 
-  const record = async (press: Presse) => {
+  const record = async (press: Press) => {
     const { plan, amounts, remainder } = form;
     const shownReference = method === 'cash' ? '' : reference;
     try {
       const isDone = await session.pay({ method, treasuryId, reference: shownReference, plan, amounts, remainder });
-      vibrer(50);
-      if (isDone) press.fermer();
+      vibrate(50);
+      if (isDone) press.close();
     } catch (error) {
-      vibrer(80);
+      vibrate(80);
       throw error;
     }
   };
@@ -110,10 +110,10 @@ function Payment({
   return (
     <BottomSheet
       open
-      onClose={envoi.fermer}
+      onClose={guard.close}
       title={isRefund ? 'Enregistrer un remboursement' : 'Enregistrer un paiement'}
       initialHeightPct={settled ? 55 : 88}
-      alerte={envoi.alerte}
+      alerte={guard.alert}
       footer={
         <>
           {form.summary.map((line) => (
@@ -125,7 +125,7 @@ function Payment({
             <p className="total-line">
               <span>{isRefund ? 'Total à rembourser' : 'Total à encaisser'}</span>
               <b>
-                <Num>{montant(form.total)}</Num>
+                <Num>{amount(form.total)}</Num>
               </b>
             </p>
           )}
@@ -134,20 +134,20 @@ function Payment({
             className={isRefund ? 'button button--main button--warning tap' : 'button button--main tap'}
             disabled={!form.button.enabled}
             onClick={(e) => {
-              toucher(e);
-              if (settled) envoi.fermer();
-              else envoi.envoyer(record, { texteDelai: MSG_DELAI });
+              tapFeedback(e);
+              if (settled) guard.close();
+              else guard.send(record, { timeoutText: MSG_TIMEOUT });
             }}
           >
-            {envoi.occupe && <Icone role="attente" />}
+            {guard.busy && <Icon name="attente" />}
             <span>{form.button.label}</span>
           </button>
         </>
       }
     >
-      {notice && <Note ton="warning" texte={notice} />}
+      {notice && <Note tone="warning" text={notice} />}
       <div className="subject">
-        <p className="subject__name clamp-2">{slip.clientName ? <Nom>{slip.clientName}</Nom> : 'Sans client'}</p>
+        <p className="subject__name clamp-2">{slip.clientName ? <Name>{slip.clientName}</Name> : 'Sans client'}</p>
         <p className="subject__line">
           <Num>{slipNumber}</Num>
           <Rest total={roundTo(productBalance + packagingBalance)} settled={settled} />
@@ -155,9 +155,9 @@ function Payment({
       </div>
       <EarlierPayment
         state={state}
-        busy={envoi.occupe}
+        busy={guard.busy}
         onCheck={() => {
-          alerter();
+          showAlert();
           void session.verifierEnvoiPaiementPrecedent();
         }}
         onStartAnew={session.startAnew}
@@ -170,7 +170,7 @@ function Payment({
             texts={{ product: amounts.product.text, packaging: amounts.packaging.text }}
             disabled={state.doubt !== null}
             onEnter={(part, entered) => {
-              alerter();
+              showAlert();
               enter(part, entered);
             }}
           />
@@ -191,7 +191,7 @@ function Payment({
 // ---------- State of one opening ----------
 
 function usePaymentSession(slip: SettlementSlip, kind: PaymentKind, onSuccess: () => void) {
-  const succeed = useDernier(onSuccess);
+  const succeed = useLatest(onSuccess);
   const [session] = useState(() => openPayment(slip, kind, () => succeed.current()));
   const state = useSyncExternalStore(session.subscribe, session.state);
   useEffect(() => {
@@ -219,7 +219,7 @@ function useRoundingTerms(isPayment: boolean): RoundingTerms {
   useEffect(() => {
     if (!isPayment) return;
     let isOpen = true;
-    void Promise.all([lireSociete(), lireSante()]).then(([company, health]) => {
+    void Promise.all([readCompany(), readHealth()]).then(([company, health]) => {
       if (!isOpen) return;
       const read = roundingTerms(company, health);
       if (company) fixerSeuilPetitsRestes(read.setting);
@@ -242,7 +242,7 @@ function Rest({ total, settled }: { total: number; settled: PaymentState['settle
     rest !== null && (
       <>
         {' · Reste : '}
-        <Num>{montant(rest)}</Num>
+        <Num>{amount(rest)}</Num>
       </>
     )
   );

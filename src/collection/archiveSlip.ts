@@ -1,14 +1,14 @@
-import { nombre } from '../kit/centimes';
-import { vibrer } from '../kit/gestes';
-import { jourUtc } from '../kit/jours';
-import { cheminDe } from '../kit/lectures';
-import { drapeau } from '../kit/valeurs';
+import { toNumber } from '../kit/cents';
+import { utcDay } from '../kit/days';
+import { vibrate } from '../kit/gestures';
+import { recordPath } from '../kit/reads';
+import { isTrue } from '../kit/recordValues';
 import { apiRequest } from '../link/apiRequest';
-import { plateforme } from '../link/plateforme';
-import { numeroConnexion } from '../link/session';
-import { msgSessionExpiree } from '../link/textesServeur';
+import { platform } from '../link/platform';
+import { msgSessionExpired } from '../link/serverTexts';
+import { signInNumber } from '../link/session';
 import {
-  normaliserBordereau,
+  normalizeSlip,
   type RecoveryDateEntry,
   recordsOf,
   type ServerSlip,
@@ -18,8 +18,8 @@ import {
 import type { SlipFlow } from './slipFlow';
 
 /** Archives a slip for good when the user agrees, and says whether that was done. */
-export async function archiveSlip(slip: SettlementSlip, { confirmer, occuper }: SlipFlow): Promise<boolean> {
-  const confirmed = await confirmer({
+export async function archiveSlip(slip: SettlementSlip, { confirm, setBusy }: SlipFlow): Promise<boolean> {
+  const confirmed = await confirm({
     title: 'Archiver le bordereau ?',
     message: `Le bordereau ${slip.number || slip.id} sera retiré des bordereaux en cours et visible uniquement dans l'onglet Archivés. Cette action est définitive.`,
     confirmLabel: 'Archiver',
@@ -27,12 +27,12 @@ export async function archiveSlip(slip: SettlementSlip, { confirmer, occuper }: 
   });
   if (!confirmed) return false;
 
-  occuper('Archivage en cours…');
+  setBusy('Archivage en cours…');
   const failure = await writeArchived(slip).catch((error: Error) => error);
-  occuper();
-  vibrer(failure ? 100 : 60);
+  setBusy();
+  vibrate(failure ? 100 : 60);
   if (!failure) return true;
-  await confirmer({
+  await confirm({
     title: 'Archivage impossible',
     message: failure.message || 'Une erreur est survenue.',
     confirmLabel: 'OK',
@@ -46,16 +46,16 @@ export async function archiveSlip(slip: SettlementSlip, { confirmer, occuper }: 
  * the next try finds the slip archived, or writes the same again.
  */
 async function writeArchived({ id, number }: SettlementSlip): Promise<void> {
-  const path = cheminDe('settlement_slips', id);
-  const connexion = numeroConnexion();
+  const path = recordPath('settlement_slips', id);
+  const signIn = signInNumber();
   const slip = await readSlip(path);
   // Another user may have signed in while the answer travelled: nothing is archived in his name.
-  if (numeroConnexion() !== connexion) throw new Error(msgSessionExpiree);
+  if (signInNumber() !== signIn) throw new Error(msgSessionExpired);
   if (!slip) throw new Error(`Bordereau ${number || id} introuvable sur le serveur`);
-  const refusal = refusArchivage(slip);
+  const refusal = archiveRefusal(slip);
   if (refusal) throw new Error(refusal);
 
-  await apiRequest(path, { method: 'PATCH', body: archived(slip, new Date(plateforme.maintenant())) });
+  await apiRequest(path, { method: 'PATCH', body: archived(slip, new Date(platform.now())) });
   const after = await readSlip(path);
   if (after?.status !== 'archived') {
     throw new Error(`L'archivage n'a pas été persisté (statut courant: ${after?.status ?? null})`);
@@ -64,10 +64,10 @@ async function writeArchived({ id, number }: SettlementSlip): Promise<void> {
 
 async function readSlip(path: string): Promise<SettlementSlip | undefined> {
   const slip = await apiRequest<ServerSlip | null>(path);
-  return slip?.id ? normaliserBordereau(slip) : undefined;
+  return slip?.id ? normalizeSlip(slip) : undefined;
 }
 
-function refusArchivage({ status, documents }: SettlementSlip): string | undefined {
+function archiveRefusal({ status, documents }: SettlementSlip): string | undefined {
   if (status === 'archived') return 'Ce bordereau est déjà archivé.';
   if (status === 'merged' || status === 'cancelled') {
     return `Impossible d'archiver un bordereau au statut "${status}".`;
@@ -78,9 +78,9 @@ function refusArchivage({ status, documents }: SettlementSlip): string | undefin
 }
 
 function signedTotal({ type, amount, isRefund }: SlipDocument): number {
-  if (type === 'invoice') return nombre(amount);
-  if (type === 'creditNote') return -nombre(amount);
-  if (type === 'payment') return drapeau(isRefund) ? nombre(amount) : -nombre(amount);
+  if (type === 'invoice') return toNumber(amount);
+  if (type === 'creditNote') return -toNumber(amount);
+  if (type === 'payment') return isTrue(isRefund) ? toNumber(amount) : -toNumber(amount);
   return 0;
 }
 
@@ -89,7 +89,7 @@ function archived(slip: SettlementSlip, now: Date) {
   const [document] = recordsOf<SlipDocument>(slip.documents);
   const time = now.toISOString();
   const entry: RecoveryDateEntry = {
-    date: jourUtc(now),
+    date: utcDay(now),
     changedAt: time,
     reason: 'archived-mobile',
     previousStatus: slip.status || 'unknown',

@@ -1,10 +1,10 @@
-import { nombre } from '../kit/centimes';
-import type { Ton } from '../kit/couleurs';
-import type { RoleIcone } from '../kit/icones';
-import { drapeau } from '../kit/valeurs';
+import { toNumber } from '../kit/cents';
+import type { Tone } from '../kit/colors';
+import type { IconName } from '../kit/icons';
+import { isTrue } from '../kit/recordValues';
 import { computeSlipBalances } from '../slips/slipBalances';
 import {
-  estActif,
+  isLive,
   type RoundedBreakdown,
   recordsOf,
   SEUIL_PETIT_SOLDE,
@@ -18,9 +18,9 @@ export interface SlipAction {
   id: string;
   label: string;
   description?: string;
-  icon: RoleIcone;
+  icon: IconName;
   /** The main colour when missing. */
-  color?: Ton;
+  color?: Tone;
   visible: boolean;
   onClick: () => void;
   danger?: boolean;
@@ -35,7 +35,7 @@ interface ActionRule extends Pick<SlipAction, 'label' | 'description' | 'icon' |
 }
 
 const counts = (amount: number): boolean => amount >= SEUIL_PETIT_SOLDE;
-const estAuStatutLitige = ({ status }: SettlementSlip): boolean => status === 'litige';
+const isLitige = ({ status }: SettlementSlip): boolean => status === 'litige';
 const always = () => true;
 
 /** In the order in which they are offered. */
@@ -83,7 +83,7 @@ const ACTIONS = {
     icon: 'alerte',
     color: 'warning',
     right: 'settlements:litige',
-    slip: (slip) => estActif(slip) && !estAuStatutLitige(slip),
+    slip: (slip) => isLive(slip) && !isLitige(slip),
   },
   resolve_litige: {
     label: 'Résoudre le litige',
@@ -91,14 +91,14 @@ const ACTIONS = {
     icon: 'valider',
     color: 'success',
     right: 'settlements:litige',
-    slip: estAuStatutLitige,
+    slip: isLitige,
   },
   add_bl: {
     label: 'Ajouter un BL',
     description: 'Rattacher une livraison existante',
     icon: 'livraisons',
     right: 'settlements:add_bl',
-    slip: (slip) => estActif(slip) && !slip.mergedFrom?.length,
+    slip: (slip) => isLive(slip) && !slip.mergedFrom?.length,
   },
   petit_reste: {
     label: 'Solder le petit reste',
@@ -146,7 +146,7 @@ export interface Offer {
 export function offeredActions({ slip, balance, can, isAdmin, commands }: Offer): SlipAction[] {
   const reserve = slipReserveRules(slip.documents, { isAdmin });
   return Object.entries<ActionRule>(ACTIONS).map(([id, rule]) => {
-    const { label, description, icon, color, right, slip: fits = estActif, balance: allows } = rule;
+    const { label, description, icon, color, right, slip: fits = isLive, balance: allows } = rule;
     const onClick = commands[id as SlipActionId];
     const visible =
       onClick !== undefined &&
@@ -175,8 +175,8 @@ export function slipReserveRules(documents: unknown, { isAdmin }: { isAdmin?: un
   const list = recordsOf<SlipDocument>(documents);
   const deCaisse = list.some(({ type, orderId }) => type === 'invoice' && Boolean(orderId));
   const solde = list.reduce((sum, { type, isRefund, amount }) => {
-    const raises = type === 'invoice' || drapeau(isRefund);
-    return raises ? sum + nombre(amount) : sum - nombre(amount);
+    const raises = type === 'invoice' || isTrue(isRefund);
+    return raises ? sum + toNumber(amount) : sum - toNumber(amount);
   }, 0);
   const credit = Math.max(0, -solde);
   const { productPayments, packagingPayments } = computeSlipBalances(list);

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { ServerHealth } from '../kit/lectures';
+import type { ServerHealth } from '../kit/reads';
 import {
   enterAmount,
   type Parts,

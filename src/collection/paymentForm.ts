@@ -1,6 +1,6 @@
 import { formatMontant, parseMontant, saisieMontant } from '../kit/amount';
-import { formatAriary, formatAriaryCentimes as montant, roundTo } from '../kit/formats';
-import type { CompanySettings, ServerHealth } from '../kit/lectures';
+import { formatAriaryCentimes as amount, formatAriary, roundTo } from '../kit/formats';
+import type { CompanySettings, ServerHealth } from '../kit/reads';
 import {
   deviseSansDecimales,
   ecartArrondissable,
@@ -217,20 +217,20 @@ function amountField(part: PaymentPart, { isRefund }: PaymentFormState, figures:
   const max = figures.max[part];
   const isOver = !isRefund && max > 0 && figures.typed[part] > max;
   const isCut = isOver && figures.paid[part] === max;
-  const limit = isOver && !isCut ? `— dû ${montant(max)}` : `— max ${montant(max)}`;
+  const limit = isOver && !isCut ? `— dû ${amount(max)}` : `— max ${amount(max)}`;
   if (isRefund) {
     return combined
-      ? { part, label: full, limit, max, fill: `Tout rembourser : ${montant(max)}`, isCut }
-      : { part, label: `Montant (à rembourser) — ${full}`, max, fill: `Rembourser tout : ${montant(max)}`, isCut };
+      ? { part, label: full, limit, max, fill: `Tout rembourser : ${amount(max)}`, isCut }
+      : { part, label: `Montant (à rembourser) — ${full}`, max, fill: `Rembourser tout : ${amount(max)}`, isCut };
   }
   return combined
-    ? { part, label: full, limit, max, fill: `Tout encaisser : ${montant(max)}`, isCut }
-    : { part, label: `Montant (reçu) — ${full}`, max, fill: `Encaisser tout : ${montant(max)}`, isCut };
+    ? { part, label: full, limit, max, fill: `Tout encaisser : ${amount(max)}`, isCut }
+    : { part, label: `Montant (reçu) — ${full}`, max, fill: `Encaisser tout : ${amount(max)}`, isCut };
 }
 
 function shortageOf({ balance }: Pick<Treasury, 'balance'>, { combined, total }: Figures): string {
   return combined
-    ? `⚠ Solde de caisse insuffisant (${formatAriary(balance)} disponible pour ${montant(total)} demandé)`
+    ? `⚠ Solde de caisse insuffisant (${formatAriary(balance)} disponible pour ${amount(total)} demandé)`
     : `⚠ Solde de caisse insuffisant (${formatAriary(balance)} disponible)`;
 }
 
@@ -240,17 +240,17 @@ function linesOf(plan: RoundingPlan, state: PaymentFormState, figures: Figures):
     msgSeuilArrondi(figures.seuil),
     ...(plan.parPart ? linesByPart(plan, state, figures) : [settlementLine(plan, state, figures)]),
     ...(figures.redistributed
-      ? [`Encaissement réparti : ${montant(payNu)} sur le NU, ${montant(payEmb)} sur l’Emballage.`]
+      ? [`Encaissement réparti : ${amount(payNu)} sur le NU, ${amount(payEmb)} sur l’Emballage.`]
       : []),
   ];
 }
 
 function settlementLine({ ecart }: RoundingPlan, { slipNumber }: PaymentFormState, figures: Figures): string {
-  const total = montant(figures.total);
-  const due = montant(figures.totalDue);
+  const total = amount(figures.total);
+  const due = amount(figures.totalDue);
   return ecart < 0
-    ? `Solde dû ${due} → encaissé ${total}. Le bordereau ${slipNumber} sera soldé (NU et Emballage à 0) : la caisse reçoit ${total}, l’écart de ${montant(-ecart)} est un gain d’arrondi, tracé, sans mouvement de caisse.`
-    : `Solde dû ${due} → encaissé ${total}. Le bordereau ${slipNumber} sera soldé (NU et Emballage à 0) : la caisse reçoit ${total}, l’écart de ${montant(ecart)} est une perte d’arrondi, tracée, sans mouvement de caisse.`;
+    ? `Solde dû ${due} → encaissé ${total}. Le bordereau ${slipNumber} sera soldé (NU et Emballage à 0) : la caisse reçoit ${total}, l’écart de ${amount(-ecart)} est un gain d’arrondi, tracé, sans mouvement de caisse.`
+    : `Solde dû ${due} → encaissé ${total}. Le bordereau ${slipNumber} sera soldé (NU et Emballage à 0) : la caisse reçoit ${total}, l’écart de ${amount(ecart)} est une perte d’arrondi, tracée, sans mouvement de caisse.`;
 }
 
 function linesByPart({ roundNu, roundEmb }: RoundingPlan, { balances }: PaymentFormState, { paid }: Figures): string[] {
@@ -258,20 +258,20 @@ function linesByPart({ roundNu, roundEmb }: RoundingPlan, { balances }: PaymentF
   return PAYMENT_PARTS.filter((part) => balances[part] > 0.005).map((part) => {
     const label = PART_LABELS[part].short;
     if (rounding[part] !== 0) {
-      return `${label} : écart de ${montant(rounding[part])} soldé en perte d’arrondi (${montant(paid[part])} encaissés pour ${montant(balances[part])} dus), sans mouvement de caisse pour l’écart.`;
+      return `${label} : écart de ${amount(rounding[part])} soldé en perte d’arrondi (${amount(paid[part])} encaissés pour ${amount(balances[part])} dus), sans mouvement de caisse pour l’écart.`;
     }
     const rest = roundTo(balances[part] - paid[part]);
-    return rest > 0.005 ? `${label} : encore dû ${montant(rest)}.` : `${label} : soldé par le paiement.`;
+    return rest > 0.005 ? `${label} : encore dû ${amount(rest)}.` : `${label} : soldé par le paiement.`;
   });
 }
 
 function summaryOf({ ecart, parPart, payNu, payEmb }: RoundingPlan, { remainder, redistributed }: Figures): string[] {
   const outcome = parPart
-    ? `Écart de ${montant(ecart)} soldé, encore dû ${montant(remainder)}`
+    ? `Écart de ${amount(ecart)} soldé, encore dû ${amount(remainder)}`
     : ecart < 0
-      ? `Le bordereau sera soldé, dont gain d’arrondi : ${montant(-ecart)}`
-      : `Le bordereau sera soldé, dont perte d’arrondi : ${montant(ecart)}`;
-  return redistributed ? [outcome, `Réparti : NU ${montant(payNu)}, Emballage ${montant(payEmb)}`] : [outcome];
+      ? `Le bordereau sera soldé, dont gain d’arrondi : ${amount(-ecart)}`
+      : `Le bordereau sera soldé, dont perte d’arrondi : ${amount(ecart)}`;
+  return redistributed ? [outcome, `Réparti : NU ${amount(payNu)}, Emballage ${amount(payEmb)}`] : [outcome];
 }
 
 function whyUnsettled({ terms }: PaymentFormState, figures: Figures): { reason: string; summary: string } | undefined {
@@ -299,7 +299,7 @@ function whyUnsettled({ terms }: PaymentFormState, figures: Figures): { reason: 
     : undefined;
 }
 
-const stillDue = (gap: number) => `Écart de ${montant(gap)} non soldé : il restera dû`;
+const stillDue = (gap: number) => `Écart de ${amount(gap)} non soldé : il restera dû`;
 
 function buttonLabel(
   { isRefund, busy, settled, recorded }: PaymentFormState,
@@ -308,10 +308,10 @@ function buttonLabel(
   if (busy) return 'Enregistrement…';
   if (settled) return 'Fermer';
   if (waiting) return MSG_LECTURE_REGLAGE;
-  if (plan?.parPart) return `Encaisser ${montant(total)} et solder l’écart`;
-  if (plan) return `Encaisser et solder ${montant(total)}`;
+  if (plan?.parPart) return `Encaisser ${amount(total)} et solder l’écart`;
+  if (plan) return `Encaisser et solder ${amount(total)}`;
   if (Object.keys(recorded).length > 0) {
-    return isRefund ? `Reprendre — rembourser ${montant(total)}` : `Reprendre — encaisser ${montant(total)}`;
+    return isRefund ? `Reprendre — rembourser ${amount(total)}` : `Reprendre — encaisser ${amount(total)}`;
   }
-  return isRefund ? `Rembourser ${montant(total)}` : `Encaisser ${montant(total)}`;
+  return isRefund ? `Rembourser ${amount(total)}` : `Encaisser ${amount(total)}`;
 }

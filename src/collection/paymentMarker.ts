@@ -1,9 +1,9 @@
 import { lireEcriture, type MarqueEcriture, noterExtra } from '../journal/marker';
-import { nombre } from '../kit/centimes';
-import { formatAriaryCentimes as montant } from '../kit/formats';
-import { cheminDe } from '../kit/lectures';
+import { toNumber } from '../kit/cents';
+import { formatAriaryCentimes as amount } from '../kit/formats';
+import { recordPath } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
-import type { ErreurApi } from '../link/erreurs';
+import type { ErreurApi } from '../link/errors';
 import type { RoundingPlan } from '../slips/restesArrondi';
 import type { SlipDocument } from '../slips/slipRecord';
 import { PART_LABELS, PAYMENT_PARTS, type PartSums, type PaymentPart } from './paymentForm';
@@ -36,18 +36,18 @@ export const paymentId = ({ id }: MarqueEcriture, part: PaymentPart): string => 
 export function montantsDejaEnregistres(slipId: string, kind: PaymentKind): PartSums {
   const marker = lireEcriture(kind, slipId);
   const recorded = PAYMENT_PARTS.filter((part) => marker?.etapes.includes(part));
-  return Object.fromEntries(recorded.map((part) => [part, nombre(sentWith(marker).montants[part])]));
+  return Object.fromEntries(recorded.map((part) => [part, toNumber(sentWith(marker).montants[part])]));
 }
 
 /** What is in doubt, in words. */
 export function libelleEtapesRestantes(marker: MarqueEcriture): string {
   const { montants } = sentWith(marker);
   return marker.incertaine === ROUNDED
-    ? `Paiement et arrondi ${montant(nombre(montants.product) + nombre(montants.packaging))}`
+    ? `Paiement et arrondi ${amount(toNumber(montants.product) + toNumber(montants.packaging))}`
     : inWords(marker.incertaine as PaymentPart, montants);
 }
 
-export const inWords = (part: PaymentPart, amounts: PartSums) => `${PART_LABELS[part].short} ${montant(amounts[part])}`;
+export const inWords = (part: PaymentPart, amounts: PartSums) => `${PART_LABELS[part].short} ${amount(amounts[part])}`;
 
 export const allInWords = (amounts: PartSums) =>
   PAYMENT_PARTS.filter((part) => part in amounts).map((part) => inWords(part, amounts));
@@ -65,7 +65,7 @@ export async function verifierEtapesPaiement(
   const unknown = PAYMENT_PARTS.filter((part) => !marker.etapes.includes(part));
   const amounts = await Promise.all(unknown.map((part) => heldAmount(paymentId(marker, part))));
   if (amounts.includes(null)) return null;
-  for (const [index, part] of unknown.entries()) if (amounts[index] !== false) held[part] = nombre(amounts[index]);
+  for (const [index, part] of unknown.entries()) if (amounts[index] !== false) held[part] = toNumber(amounts[index]);
   noterExtra(kind, slipId, 'montants', { ...sentWith(lireEcriture(kind, slipId)).montants, ...held });
   const found = Object.keys(held);
   // A rounding that never arrived does not account for a part that was sent by itself since.
@@ -76,9 +76,9 @@ export async function verifierEtapesPaiement(
 
 async function heldAmount(id: string): Promise<number | false | null> {
   try {
-    const payment = await apiRequest<(SlipDocument & { deletedAt?: string | null }) | null>(cheminDe('payments', id));
+    const payment = await apiRequest<(SlipDocument & { deletedAt?: string | null }) | null>(recordPath('payments', id));
     if (payment?.id !== id) return null;
-    return payment.deletedAt ? false : nombre(payment.amount);
+    return payment.deletedAt ? false : toNumber(payment.amount);
   } catch (error) {
     return (error as ErreurApi).status === 404 ? false : null;
   }

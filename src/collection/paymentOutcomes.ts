@@ -1,4 +1,4 @@
-import { formatAriaryCentimes as montant } from '../kit/formats';
+import { formatAriaryCentimes as amount } from '../kit/formats';
 
 /** What the user is told about a payment once it is known what the server computer holds, sentence by sentence. */
 
@@ -35,19 +35,19 @@ export interface RoundedPayment {
 }
 
 export function sayRounded({ number, rounding, onePart, remaining }: RoundedPayment, collected: number): string[] {
-  const received = `${montant(collected)} encaissé sur ${number}.`;
+  const received = `${amount(collected)} encaissé sur ${number}.`;
   if (onePart) {
     return [
       received,
-      `Perte d’arrondi de ${montant(rounding)} soldée sur la part payée (tracée, sans mouvement de caisse).`,
-      `Encore dû sur le bordereau : ${montant(remaining)}.`,
+      `Perte d’arrondi de ${amount(rounding)} soldée sur la part payée (tracée, sans mouvement de caisse).`,
+      `Encore dû sur le bordereau : ${amount(remaining)}.`,
     ];
   }
   if (rounding === 0) return [received, 'Bordereau soldé.'];
   return [
     received,
     'Bordereau soldé.',
-    rounding < 0 ? `Gain d’arrondi : ${montant(-rounding)}.` : `Perte d’arrondi : ${montant(rounding)}.`,
+    rounding < 0 ? `Gain d’arrondi : ${amount(-rounding)}.` : `Perte d’arrondi : ${amount(rounding)}.`,
   ];
 }
 
@@ -57,15 +57,15 @@ export function sayAlreadyRounded({ number, rounding, onePart, remaining }: Roun
     return [
       nothingAdded,
       remaining === null
-        ? `L’encaissement enregistré a soldé une part en perte d’arrondi de ${montant(rounding)} ; le reste du bordereau reste dû.`
-        : `L’encaissement enregistré a soldé une part en perte d’arrondi de ${montant(rounding)} ; encore dû sur le bordereau : ${montant(remaining)}.`,
+        ? `L’encaissement enregistré a soldé une part en perte d’arrondi de ${amount(rounding)} ; le reste du bordereau reste dû.`
+        : `L’encaissement enregistré a soldé une part en perte d’arrondi de ${amount(rounding)} ; encore dû sur le bordereau : ${amount(remaining)}.`,
     ];
   }
   if (Math.abs(rounding) < 0.005) return [nothingAdded];
   return [
     nothingAdded,
     rounding < 0
-      ? `L’encaissement enregistré a soldé le bordereau, gain d’arrondi : ${montant(-rounding)}.`
-      : `L’encaissement enregistré a soldé le bordereau, perte d’arrondi : ${montant(rounding)}.`,
+      ? `L’encaissement enregistré a soldé le bordereau, gain d’arrondi : ${amount(-rounding)}.`
+      : `L’encaissement enregistré a soldé le bordereau, perte d’arrondi : ${amount(rounding)}.`,
   ];
 }

@@ -8,8 +8,8 @@ import { startApplication } from '../../tests/support/application';
 import { contradictions } from '../../tests/support/books';
 import { businessOf, signIn } from '../../tests/support/business';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
-import { centimes } from '../kit/centimes';
-import type { CompanySettings } from '../kit/lectures';
+import { roundToCent } from '../kit/cents';
+import type { CompanySettings } from '../kit/reads';
 import type { RoundingPlan } from '../slips/restesArrondi';
 import type { SlipDocument } from '../slips/slipRecord';
 import { type PartSums, type Parts, paymentForm, roundingTerms } from './paymentForm';
@@ -17,8 +17,8 @@ import { type PartSums, type Parts, paymentForm, roundingTerms } from './payment
 const start = (phone: TestPhone) =>
   startApplication(phone, async () => ({
     ...(await import('./paymentSession')),
-    ...(await import('../link/compte')),
-    ...(await import('../link/relais')),
+    ...(await import('../link/account')),
+    ...(await import('../link/relay')),
   }));
 
 /** The collector's phone, and the business that it is signed in to. */
@@ -389,7 +389,7 @@ async function run({ business, slip, phone, answerTo, open, restart }: Collector
       continue;
     }
     const share = (pressed > 0 && changed) || errand.share;
-    const typed = eachPart((part) => Math.max(0, centimes(balances[part] * share[part] - errand.short[part])));
+    const typed = eachPart((part) => Math.max(0, roundToCent(balances[part] * share[part] - errand.short[part])));
     const { button, plan, amounts, remainder } = paymentForm({ ...idle, typed, recorded });
     if (!button.enabled) return recorded;
     sent = { ...recorded, ...(plan ? { product: plan.payNu, packaging: plan.payEmb } : amounts) };

@@ -1,12 +1,12 @@
 import { watchEarlierSend } from '../journal/earlierSend';
 import {
-  type FormeEcriture,
-  formeOuverte,
+  type EcritureForm,
+  holdEcriture,
   lireEcriture,
   type MarqueEcriture,
+  openForm,
   oublierEcriture,
   owesAnswer,
-  tenirEcriture,
 } from '../journal/marker';
 import type { SettlementSlip } from '../slips/slipRecord';
 import type { PartSums } from './paymentForm';
@@ -39,7 +39,7 @@ export type PaymentSession = ReturnType<typeof openPayment>;
 
 /** `onSuccess`: something was recorded, and the page has to read the slip again. */
 export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: () => void) {
-  const form: FormeEcriture = { type: kind, id: slip.id };
+  const form: EcritureForm = { type: kind, id: slip.id };
   let state: PaymentState = { doubt: doubtNow(true), recorded: recordedNow(), news: null, settled: null, entry: 0 };
   const listeners = new Set<() => void>();
 
@@ -88,7 +88,7 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
 
     /** The sheet shows, until the result is called. A write under way then goes on. */
     start(): () => void {
-      const release = tenirEcriture(form);
+      const release = holdEcriture(form);
       return () => {
         earlierSend.drop();
         release();
@@ -130,7 +130,7 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
           const news = { tone: found ? 'info' : 'success', text } as const;
           change({ doubt: null, news, settled: { onePart, remaining }, entry: entry + 1 });
           // The page reads the slip again once the outcome was seen, or at once when the sheet has gone.
-          if (formeOuverte(kind, slip.id) !== form) onSuccess();
+          if (openForm(kind, slip.id) !== form) onSuccess();
           return false;
         }
       }

@@ -1,11 +1,11 @@
-import type { Confirmer } from '../kit/ConfirmProvider';
+import type { Confirm } from '../kit/ConfirmProvider';
 
 /** What an action without a sheet of its own does with the page of the slip. */
 export interface SlipFlow {
-  confirmer: Confirmer;
+  confirm: Confirm;
   /** Covers the page with this message; without one it is free again. */
-  occuper: (message?: string) => void;
+  setBusy: (message?: string) => void;
   /** Reads the slip again. */
-  actualiser: () => Promise<void>;
+  refresh: () => Promise<void>;
   can: (right: string) => boolean;
 }

@@ -6,14 +6,14 @@ import { createPhone, type TestPhone } from '../../tests/support/phone';
 import { marquerEnvoyee } from '../journal/given';
 import type { ConfirmOptions } from '../kit/ConfirmProvider';
 import type { ApiRequestOptions } from '../link/apiRequest';
-import { ErreurApi } from '../link/erreurs';
-import { installerPlateforme } from '../link/plateforme';
+import { ErreurApi } from '../link/errors';
+import { installPlatform } from '../link/platform';
 import { computeSlipBalancesRounded } from '../slips/slipBalances';
 import { archiveSlip } from './archiveSlip';
 import { changedElsewhere } from './changedElsewhere';
-import { lireBordereau } from './lireBordereau';
+import { readWholeSlip } from './readWholeSlip';
 import { slipFigures } from './slipFigures';
-import { refusPetitReste, solderPetitReste } from './solderPetitReste';
+import { remainderRefusal, solderPetitReste } from './solderPetitReste';
 
 /** What the page of a slip reads and writes, against a whole business. */
 
@@ -32,14 +32,14 @@ const slips = () => business.collection<Slip>('settlement_slips');
 
 beforeEach(async () => {
   phone = createPhone();
-  installerPlateforme(phone.plateforme);
-  business = createBusiness({ clock: { now: phone.now, after: phone.plateforme.apres } });
+  installPlatform(phone.platform);
+  business = createBusiness({ clock: { now: phone.now, after: phone.platform.after } });
   ask = await signIn(business);
 });
 
 describe('reading a slip', () => {
   const read = async (id: string) => {
-    const reading = lireBordereau(id);
+    const reading = readWholeSlip(id);
     reading.catch(() => {});
     await phone.advance(1_000);
     return reading;
@@ -57,10 +57,10 @@ describe('reading a slip', () => {
 
   test('says when the lines of an invoice cannot be read, and takes none for an answer', async () => {
     refuseInvoice(500);
-    expect(await read('S27')).toMatchObject({ slip: { id: 'S27' }, lignesIllisibles: { message: 'Refus' } });
+    expect(await read('S27')).toMatchObject({ slip: { id: 'S27' }, unreadableLines: { message: 'Refus' } });
     business.levers.forget();
     refuseInvoice(404);
-    expect((await read('S27')).lignesIllisibles).toBeUndefined();
+    expect((await read('S27')).unreadableLines).toBeUndefined();
     await expect(read('S99')).rejects.toMatchObject({ status: 404 });
   });
 });
@@ -95,11 +95,11 @@ test('a payment that this phone sent and never saw answered is no change by anot
 
 describe('actions without a sheet', () => {
   const asked: ConfirmOptions[] = [];
-  const occuper = vi.fn();
+  const setBusy = vi.fn();
   const flow = {
-    confirmer: async (question: ConfirmOptions) => asked.push(question) > 0,
-    occuper,
-    actualiser: async () => {},
+    confirm: async (question: ConfirmOptions) => asked.push(question) > 0,
+    setBusy,
+    refresh: async () => {},
     can: () => true,
   };
   beforeEach(() => void asked.splice(0));
@@ -133,7 +133,7 @@ describe('actions without a sheet', () => {
       "L'archivage n'a pas été persisté (statut courant: validated)",
     ]);
     expect(slips().get('S01')!.status).toBe('validated');
-    expect(occuper).toHaveBeenLastCalledWith();
+    expect(setBusy).toHaveBeenLastCalledWith();
   });
 
   test('a small remainder is settled once, however often it is sent', async () => {
@@ -157,7 +157,7 @@ describe('actions without a sheet', () => {
     const slip = slips().get('S07')!;
     const settling = solderPetitReste(slip, computeSlipBalancesRounded(slip), flow);
     await phone.advance(16_000);
-    expect(occuper).toHaveBeenLastCalledWith();
+    expect(setBusy).toHaveBeenLastCalledWith();
     expect((await settling)?.texte).toMatch(/n’a pas pu être lu : le petit reste n’est pas soldé/);
   });
 
@@ -177,7 +177,7 @@ describe('actions without a sheet', () => {
       health: { soldeArrondi: 3, arrondiParPart: 1 },
       mayPay: true,
     };
-    const answer = refusPetitReste({ ...balance, totalBalance: nu + emb }, { ...conditions, ...changes });
+    const answer = remainderRefusal({ ...balance, totalBalance: nu + emb }, { ...conditions, ...changes });
     if (refusal) expect(answer).toMatch(refusal);
     else expect(answer).toBeUndefined();
   });

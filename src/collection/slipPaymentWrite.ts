@@ -1,10 +1,10 @@
 import { messageErreurEcriture } from '../journal/delivery';
 import { lireEcriture, type MarqueEcriture, noterExtra } from '../journal/marker';
 import { type ErreurEtapes, recordSteps, texteEtapesFaites } from '../journal/recordSteps';
-import { nombre } from '../kit/centimes';
-import { formatAriaryCentimes as montant, roundTo } from '../kit/formats';
+import { toNumber } from '../kit/cents';
+import { formatAriaryCentimes as amount, roundTo } from '../kit/formats';
 import { apiRequest } from '../link/apiRequest';
-import { plateforme } from '../link/plateforme';
+import { platform } from '../link/platform';
 import type { RoundingPlan } from '../slips/restesArrondi';
 import type { PaymentMethod, SettlementSlip, SlipDocument } from '../slips/slipRecord';
 import { PAYMENT_PARTS, type PartSums, type PaymentPart } from './paymentForm';
@@ -56,7 +56,7 @@ export interface RoundedRest {
 export async function enregistrerPaiementBordereau(order: PaymentOrder): Promise<PaymentOutcome> {
   const { slip, kind, plan } = order;
   const amounts: PartSums = plan ? { product: plan.payNu, packaging: plan.payEmb } : order.amounts;
-  const parts = PAYMENT_PARTS.filter((part) => nombre(amounts[part]) > 0);
+  const parts = PAYMENT_PARTS.filter((part) => toNumber(amounts[part]) > 0);
   if (!slip.documents[0]) return { outcome: 'failed', message: 'Aucun document trouvé sur le bordereau' };
   if (parts.length === 0) return { outcome: 'failed', message: 'Au moins un montant doit être supérieur à 0' };
 
@@ -106,13 +106,14 @@ function outcomeOfFailure(error: ErreurEtapes): PaymentOutcome {
 /** `held`: what the server computer holds; `earlier`: the parts that are there from an earlier send. */
 function outcomeOfParts({ amounts }: PaymentOrder, held: PartSums, earlier: readonly string[]): PaymentOutcome {
   const entered = PAYMENT_PARTS.filter((part) => amounts[part]);
-  const differs = (part: PaymentPart) => Math.abs(nombre(held[part] ?? amounts[part]) - nombre(amounts[part])) > 0.005;
+  const differs = (part: PaymentPart) =>
+    Math.abs(toNumber(held[part] ?? amounts[part]) - toNumber(amounts[part])) > 0.005;
   const found = entered.filter((part) => earlier.includes(part) || differs(part));
   if (found.length === 0) return { outcome: 'recorded' };
   const sent = entered.find((part) => !found.includes(part));
   const texts = found.map((part) =>
     differs(part)
-      ? `${inWords(part, held)} (vous aviez saisi ${montant(amounts[part])}, non ajouté)`
+      ? `${inWords(part, held)} (vous aviez saisi ${amount(amounts[part])}, non ajouté)`
       : inWords(part, amounts),
   );
   return { outcome: 'found', text: sayAlreadyRecorded(texts, sent && inWords(sent, amounts)) };
@@ -124,7 +125,7 @@ export function outcomeFound(
   plan: RoundingPlan | undefined,
   held: PartSums,
 ): FoundOutcome {
-  if (!plan || nombre(held.product) !== plan.payNu || nombre(held.packaging) !== plan.payEmb) {
+  if (!plan || toNumber(held.product) !== plan.payNu || toNumber(held.packaging) !== plan.payEmb) {
     return { outcome: 'found', text: sayAlreadyRecorded(allInWords(held)) };
   }
   const rest = { onePart: plan.parPart === true, remaining: null };
@@ -147,7 +148,7 @@ function outcomeOfRounding(
 ): PaymentOutcome {
   const { bordereau, arrondi, totalAmount, idempotent: found = false } = answer;
   const onePart = plan.parPart === true;
-  const booked = roundTo(nombre(arrondi?.nu) + nombre(arrondi?.emballage));
+  const booked = roundTo(toNumber(arrondi?.nu) + toNumber(arrondi?.emballage));
   const rounding = booked === 0 && (found || onePart) ? plan.ecart : booked;
   const known = typeof totalAmount === 'number' ? Math.max(0, roundTo(totalAmount)) : null;
   const remaining = known ?? (found ? null : remainder);
@@ -192,7 +193,7 @@ const DATE_LIFE_MS = 1_800_000;
 function paymentRequest(order: PaymentOrder, marker: MarqueEcriture, part: PaymentPart, amount = 0, rank: number) {
   const { slip, kind, method, reference, treasuryId } = order;
   const { clientId, clientName } = slip.documents[0]!;
-  const now = plateforme.maintenant();
+  const now = platform.now();
   const firstSent = Date.parse(marker.date) || now;
   const isRefund = kind === 'remboursement';
   const payment: SlipDocument = {

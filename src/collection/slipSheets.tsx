@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { vibrer } from '../kit/gestes';
+import { vibrate } from '../kit/gestures';
 import type { RoundedBreakdown, SettlementSlip } from '../slips/slipRecord';
 import type { SlipActionId } from './offeredActions';
 import { SlipPaymentSheet } from './SlipPaymentSheet';
@@ -34,7 +34,7 @@ function Payment({ slip, balance, close, refresh, isRefund = false }: SlipSheet 
       isRefund={isRefund}
       onClose={close}
       onSuccess={() => {
-        vibrer(40);
+        vibrate(40);
         refresh();
       }}
     />

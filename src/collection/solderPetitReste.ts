@@ -1,6 +1,6 @@
-import { formatAriaryCentimes as montant } from '../kit/formats';
-import { vibrer } from '../kit/gestes';
-import { type CompanySettings, lireSante, lireSociete, type ServerHealth } from '../kit/lectures';
+import { formatAriaryCentimes as amount } from '../kit/formats';
+import { vibrate } from '../kit/gestures';
+import { type CompanySettings, readCompany, readHealth, type ServerHealth } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
 import {
@@ -14,7 +14,7 @@ import { type RoundedBreakdown, SEUIL_PETIT_SOLDE, type SettlementSlip } from '.
 import { messageErreurChargement } from '../slips/slipsStore';
 import type { SlipFlow } from './slipFlow';
 
-export interface PetitResteNotice {
+export interface RemainderNotice {
   ton: 'succes' | 'info';
   texte: string;
 }
@@ -26,49 +26,49 @@ export interface PetitResteNotice {
 export async function solderPetitReste(
   slip: SettlementSlip,
   balance: RoundedBreakdown,
-  { confirmer, occuper, actualiser, can }: SlipFlow,
-): Promise<PetitResteNotice | undefined> {
+  { confirm, setBusy, refresh, can }: SlipFlow,
+): Promise<RemainderNotice | undefined> {
   const number = slip.number || slip.id;
   const { totalBalance: total } = balance;
 
-  occuper(MSG_LECTURE_REGLAGE);
-  const [company, health] = await Promise.all([soon(lireSociete), soon(lireSante)]);
-  occuper();
-  const refusal = refusPetitReste(balance, { company, health, mayPay: can('settlements:payment') });
+  setBusy(MSG_LECTURE_REGLAGE);
+  const [company, health] = await Promise.all([soon(readCompany), soon(readHealth)]);
+  setBusy();
+  const refusal = remainderRefusal(balance, { company, health, mayPay: can('settlements:payment') });
   if (refusal) return { ton: 'info', texte: refusal };
 
-  const confirmed = await confirmer({
+  const confirmed = await confirm({
     title: 'Solder le petit reste ?',
     message: msgSolderPetitReste(number, total, {
       produit: balance.productBalance,
       emballage: balance.packagingBalance,
     }),
     detail: 'Sans paiement et sans mouvement de caisse : l’écart est un ajustement d’arrondi, tracé au journal.',
-    confirmLabel: `Solder ${montant(total)}`,
+    confirmLabel: `Solder ${amount(total)}`,
     cancelLabel: 'Annuler',
   });
   if (!confirmed) return undefined;
 
-  occuper('Enregistrement…');
+  setBusy('Enregistrement…');
   try {
     const answer = await apiRequest<{ idempotent?: unknown } | null>('/_operations/settlement-rounding-adjust', {
       method: 'POST',
       body: { slipId: slip.id, soldeReste: true, total },
     });
-    vibrer(50);
-    await actualiser();
+    vibrate(50);
+    await refresh();
     return {
       ton: 'succes',
       texte:
         answer?.idempotent === true
           ? `Le petit reste du bordereau ${number} était déjà soldé : rien n’a été ajouté.`
-          : `Bordereau ${number} : petit reste de ${montant(total)} soldé en perte d’arrondi (sans paiement, tracé au journal).`,
+          : `Bordereau ${number} : petit reste de ${amount(total)} soldé en perte d’arrondi (sans paiement, tracé au journal).`,
     };
   } catch (error) {
-    vibrer(80);
+    vibrate(80);
     return { ton: 'info', texte: messageErreurChargement(error) };
   } finally {
-    occuper();
+    setBusy();
   }
 }
 
@@ -84,7 +84,7 @@ interface Conditions {
 }
 
 /** Why the remainder cannot be settled, or undefined when it can. */
-export function refusPetitReste(
+export function remainderRefusal(
   { totalBalance, productBalance, packagingBalance }: RoundedBreakdown,
   { company, health, mayPay }: Conditions,
 ): string | undefined {
@@ -108,9 +108,9 @@ export function refusPetitReste(
   if (productBalance < -0.005 || packagingBalance < -0.005) {
     return 'Ce bordereau porte un trop-perçu sur une part (NU ou Emballage) : le petit reste n’est pas soldé tout seul.';
   }
-  const seuil = seuilArrondi(setting);
-  if (totalBalance < SEUIL_PETIT_SOLDE || totalBalance >= seuil) {
-    return `Le reste de ${montant(totalBalance)} n’est pas un petit reste : sans paiement, seul un reste de ${montant(SEUIL_PETIT_SOLDE)} à moins de ${montant(seuil)} se solde.`;
+  const threshold = seuilArrondi(setting);
+  if (totalBalance < SEUIL_PETIT_SOLDE || totalBalance >= threshold) {
+    return `Le reste de ${amount(totalBalance)} n’est pas un petit reste : sans paiement, seul un reste de ${amount(SEUIL_PETIT_SOLDE)} à moins de ${amount(threshold)} se solde.`;
   }
   return undefined;
 }
@@ -121,10 +121,10 @@ export function msgSolderPetitReste(
   { produit, emballage }: { produit: number; emballage: number },
 ): string {
   if (Math.abs(emballage) < 0.005) {
-    return `Le reste de ${montant(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${montant(produit)}).`;
+    return `Le reste de ${amount(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${amount(produit)}).`;
   }
   if (Math.abs(produit) < 0.005) {
-    return `Le reste de ${montant(total)} du bordereau ${number} sera soldé en perte d’arrondi (Emballage ${montant(emballage)}).`;
+    return `Le reste de ${amount(total)} du bordereau ${number} sera soldé en perte d’arrondi (Emballage ${amount(emballage)}).`;
   }
-  return `Le reste de ${montant(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${montant(produit)} ; Emballage ${montant(emballage)}).`;
+  return `Le reste de ${amount(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${amount(produit)} ; Emballage ${amount(emballage)}).`;
 }

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { derniereLecture } from '../kit/derniereLecture';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { messageErreurChargement } from '../slips/slipsStore';
-import { lireBordereau } from './lireBordereau';
+import { readWholeSlip } from './readWholeSlip';
 
 export interface SlipReading {
   /** Stays when a later read fails. */
@@ -26,12 +26,12 @@ export function useSlip(id: string): SlipReading & { read: () => Promise<Settlem
     };
     note((before) => ({ ...before, loading: true }));
     try {
-      const { slip, lignesIllisibles } = await lireBordereau(id);
-      if (lignesIllisibles === undefined) {
+      const { slip, unreadableLines } = await readWholeSlip(id);
+      if (unreadableLines === undefined) {
         note(() => ({ slip, loading: false }));
         return slip;
       }
-      const failure = failureOf(lignesIllisibles);
+      const failure = failureOf(unreadableLines);
       note((before) => ({ ...(before.slip ? before : { slip, incomplete: true }), loading: false, failure }));
       return undefined;
     } catch (error) {

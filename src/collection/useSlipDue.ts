@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
-import { cheminDe } from '../kit/lectures';
+import { recordPath } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import { buildClientIndex, findSlipClient } from '../slips/clientMatching';
 import { slipDueSummary } from '../slips/dueDates';
@@ -37,6 +37,6 @@ export function useSlipDue(slip: SettlementSlip) {
 
 async function readClients(clientId: SettlementSlip['clientId']): Promise<readonly Client[]> {
   if (!clientId) return recordsOf<Client>(await apiRequest('/clients'));
-  const client = await apiRequest<Client | null>(cheminDe('clients', clientId));
+  const client = await apiRequest<Client | null>(recordPath('clients', clientId));
   return client?.id && !client.deletedAt ? [client] : [];
 }

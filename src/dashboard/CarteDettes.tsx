@@ -1,73 +1,73 @@
 import { formatAriary } from '../kit/formats';
-import type { RoleIcone } from '../kit/icones';
-import { Nom, Num } from '../kit/Num';
-import { Echeance, Jours, LigneMontant, ListeCourte, Puce, SectionTableau } from './blocs';
-import { type DetteDetail, type DetteResume, joursEntiers } from './donnees';
-import { LIBELLES } from './libelles';
+import type { IconName } from '../kit/icons';
+import { Name, Num } from '../kit/Num';
+import { DayCount, DueDate, LigneMontant, ListeCourte, Puce, SectionTableau } from './blocks';
+import { type DebtDetail, type DetteResume, wholeDays } from './dashboardData';
+import { LIBELLES } from './labels';
 
 const { debts, overview } = LIBELLES;
 
 interface CarteDettesProps {
   titre: string;
-  icone: RoleIcone;
-  dettes: DetteResume;
+  icone: IconName;
+  summary: DetteResume;
   /** Customers' debts tell how many days they are late. */
   clients?: boolean;
 }
 
-export function CarteDettes({ titre, icone, dettes, clients = false }: CarteDettesProps) {
-  const { thirtyDays, sixtyDays, ninetyDays, overNinetyDays } = dettes.byAge;
+export function CarteDettes({ titre, icone, summary, clients = false }: CarteDettesProps) {
+  const { thirtyDays, sixtyDays, ninetyDays, overNinetyDays } = summary.byAge;
   return (
     <SectionTableau titre={titre} icone={icone}>
-      <dl className="tableau__boites">
-        <Part label={debts.total} montant={dettes.total} />
-        <Part label={debts.overdue} montant={dettes.overdue} ton="brand" />
-        <Part label={debts.pending} montant={dettes.pending} ton="warning" />
+      <dl className="dashboard__boxes">
+        <Part label={debts.total} amount={summary.total} />
+        <Part label={debts.overdue} amount={summary.overdue} tone="brand" />
+        <Part label={debts.pending} amount={summary.pending} tone="warning" />
       </dl>
-      <h3 className="tableau__sous-titre">{debts.agingBreakdown}</h3>
-      <dl className="tableau__ages">
-        <Part label={debts.thirtyDays} montant={thirtyDays} />
-        <Part label={debts.sixtyDays} montant={sixtyDays} />
-        <Part label={debts.ninetyDays} montant={ninetyDays} />
-        <Part label={debts.overNinetyDays} montant={overNinetyDays} ton="brand" />
+      <h3 className="dashboard__subtitle">{debts.agingBreakdown}</h3>
+      <dl className="dashboard__ages">
+        <Part label={debts.thirtyDays} amount={thirtyDays} />
+        <Part label={debts.sixtyDays} amount={sixtyDays} />
+        <Part label={debts.ninetyDays} amount={ninetyDays} />
+        <Part label={debts.overNinetyDays} amount={overNinetyDays} tone="brand" />
       </dl>
       <ListeCourte
-        vide={overview.noData}
-        lignes={dettes.details.map((dette) => (
-          <LigneDette key={dette.id} {...dette} daysLate={clients ? dette.daysLate : 0} />
+        empty={overview.noData}
+        lignes={summary.details.map((debt) => (
+          <DebtRow key={debt.id} {...debt} daysLate={clients ? debt.daysLate : 0} />
         ))}
       />
     </SectionTableau>
   );
 }
 
-function Part({ label, montant, ton }: { label: string; montant?: number; ton?: 'brand' | 'warning' }) {
+function Part({ label, amount, tone }: { label: string; amount?: number; tone?: 'brand' | 'warning' }) {
   return (
-    <div className={ton ? `tableau__part tableau__part--${ton}` : 'tableau__part'}>
+    <div className={tone ? `dashboard__part dashboard__part--${tone}` : 'dashboard__part'}>
       <dt>{label}</dt>
-      <dd className={montant ? undefined : 'is-off'}>
-        <Num>{formatAriary(montant)}</Num>
+      <dd className={amount ? undefined : 'is-off'}>
+        <Num>{formatAriary(amount)}</Num>
       </dd>
     </div>
   );
 }
 
 /** A status that is not here is shown as it came. */
-const PUCES_DETTE = new Map([
+const DEBT_CHIPS = new Map([
   ['overdue', <Puce ton="retard">{debts.overdueStatus}</Puce>],
   ['pending', <Puce ton="attente">{debts.pendingStatus}</Puce>],
   ['partial', <Puce ton="attente">{debts.partialStatus}</Puce>],
 ]);
 
-function LigneDette({ name, amount, dueDate, daysLate, status }: DetteDetail) {
-  const jours = joursEntiers(daysLate);
+function DebtRow({ name, amount, dueDate, daysLate, status }: DebtDetail) {
+  const days = wholeDays(daysLate);
   const detail = (
     <>
-      <Echeance date={dueDate} />
-      {jours > 0 && ' · '}
-      {jours > 0 && <Jours nombre={jours} />}
+      <DueDate date={dueDate} />
+      {days > 0 && ' · '}
+      {days > 0 && <DayCount count={days} />}
     </>
   );
-  const puce = PUCES_DETTE.get(status) ?? <Puce ton="neutre">{status}</Puce>;
-  return <LigneMontant nom={<Nom>{name}</Nom>} montant={amount} detail={detail} puce={puce} />;
+  const chip = DEBT_CHIPS.get(status) ?? <Puce ton="neutre">{status}</Puce>;
+  return <LigneMontant nom={<Name>{name}</Name>} montant={amount} detail={detail} chip={chip} />;
 }

@@ -1,70 +1,70 @@
-import { BoutonNote, Note } from '../kit/Note';
-import { Nom, Num } from '../kit/Num';
-import { Echeance, Jours, LigneMontant, ListeCourte, Puce, SectionTableau } from './blocs';
-import type { EtatRetards } from './chargement';
-import { joursEntiers, MAX_FACTURES_EN_RETARD, type RetardLigne } from './donnees';
-import { LIBELLES } from './libelles';
+import { Note, NoteButton } from '../kit/Note';
+import { Name, Num } from '../kit/Num';
+import { DayCount, DueDate, LigneMontant, ListeCourte, Puce, SectionTableau } from './blocks';
+import { MAX_OVERDUE_INVOICES, type RetardLigne, wholeDays } from './dashboardData';
+import type { OverdueState } from './dashboardReader';
+import { LIBELLES } from './labels';
 
 interface SectionRetardsProps {
   titre: string;
-  vide: string;
+  empty: string;
   lignes: RetardLigne[];
   note?: string;
 }
 
-export function SectionRetards({ titre, vide, lignes, note }: SectionRetardsProps) {
+export function SectionRetards({ titre, empty, lignes, note }: SectionRetardsProps) {
   return (
     <SectionTableau titre={titre} icone="horloge">
-      {note && <p className="tableau__note">{note}</p>}
-      <ListeCourte vide={vide} lignes={lignes.map((ligne) => <LigneRetard key={ligne.id} {...ligne} />)} />
+      {note && <p className="dashboard__note">{note}</p>}
+      <ListeCourte empty={empty} lignes={lignes.map((line) => <OverdueRow key={line.id} {...line} />)} />
     </SectionTableau>
   );
 }
 
-function LigneRetard({ number, clientName, amount, dueDate, daysOverdue }: RetardLigne) {
-  const jours = joursEntiers(daysOverdue);
+function OverdueRow({ number, clientName, amount, dueDate, daysOverdue }: RetardLigne) {
+  const days = wholeDays(daysOverdue);
   const detail = (
     <>
       {number && <Num>{number}</Num>}
       {number && ' · '}
-      <Echeance date={dueDate} />
+      <DueDate date={dueDate} />
     </>
   );
-  const puce = jours > 0 && (
+  const chip = days > 0 && (
     <Puce ton="retard">
-      <Jours nombre={jours} />
+      <DayCount count={days} />
     </Puce>
   );
-  return <LigneMontant nom={<Nom>{clientName}</Nom>} montant={amount} detail={detail} puce={puce} />;
+  return <LigneMontant nom={<Name>{clientName}</Name>} montant={amount} detail={detail} chip={chip} />;
 }
 
 /** Invoices outside any slip are read by themselves, and may fail by themselves. */
-export function FacturesEnRetard({ retards, onReessayer }: { retards: EtatRetards; onReessayer: () => void }) {
-  const titre = LIBELLES.sections.overdueInvoices;
+export function OverdueInvoices({ retards, onRetry }: { retards: OverdueState; onRetry: () => void }) {
+  const title = LIBELLES.sections.overdueInvoices;
   switch (retards.etat) {
     case 'chargement':
       return (
-        <SectionTableau titre={titre} icone="horloge">
-          <p className="tableau__vide" role="status">
+        <SectionTableau titre={title} icone="horloge">
+          <p className="dashboard__empty" role="status">
             Chargement des factures en retard…
           </p>
         </SectionTableau>
       );
     case 'erreur':
       return (
-        <SectionTableau titre={titre} icone="horloge">
+        <SectionTableau titre={title} icone="horloge">
           <Note
-            ton="error"
-            className="tableau__echec"
-            texte={`Les factures en retard n’ont pas pu être lues : ${retards.message}.`}
-            bouton={<BoutonNote action={onReessayer}>Réessayer</BoutonNote>}
+            tone="error"
+            className="dashboard__failure"
+            text={`Les factures en retard n’ont pas pu être lues : ${retards.message}.`}
+            button={<NoteButton action={onRetry}>Réessayer</NoteButton>}
           />
         </SectionTableau>
       );
     case 'ok': {
       const { length } = retards.retards;
-      const note = length >= MAX_FACTURES_EN_RETARD ? 'Les 50 plus anciennes seulement.' : undefined;
-      return length > 0 && <SectionRetards titre={titre} vide="" lignes={retards.retards} note={note} />;
+      const note = length >= MAX_OVERDUE_INVOICES ? 'Les 50 plus anciennes seulement.' : undefined;
+      return length > 0 && <SectionRetards titre={title} empty="" lignes={retards.retards} note={note} />;
     }
   }
 }

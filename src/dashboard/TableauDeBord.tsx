@@ -1,33 +1,33 @@
 import { useEffect, useState } from 'react';
 import { EmptyState } from '../kit/EmptyState';
 import { messageErreurAvecConseil } from '../kit/erreurLecture';
-import { useEtat } from '../kit/etatEcran';
 import { formatHeure } from '../kit/formats';
-import { toucher } from '../kit/gestes';
-import { Icone } from '../kit/icones';
+import { tapFeedback } from '../kit/gestures';
+import { Icon } from '../kit/icons';
 import { ListSkeleton } from '../kit/ListSkeleton';
-import { useReloadOnReconnect } from '../kit/liaison';
 import { Note } from '../kit/Note';
 import { Num } from '../kit/Num';
+import { useReloadOnReconnect } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
+import { useScreenState } from '../kit/screenState';
 import { currentUser } from '../link/session';
-import { creerChargement } from './chargement';
-import { LIBELLES } from './libelles';
+import { createDashboardReader } from './dashboardReader';
+import { LIBELLES } from './labels';
 import { TableauDeBordVue } from './TableauDeBordVue';
 
 /** The day's figures and what asks for attention, as the server computer works them out. */
 export function TableauDeBord() {
-  const [chargement] = useState(creerChargement);
-  const { chargerTableau, chargerRetards, quitter } = chargement;
-  const { lecture, erreur, enCours, retards } = useEtat(chargement);
+  const [reader] = useState(createDashboardReader);
+  const { chargerTableau, chargerRetards, leave } = reader;
+  const { lecture, erreur, enCours, retards } = useScreenState(reader);
   useEffect(() => {
     void chargerTableau();
-    return quitter;
-  }, [chargerTableau, quitter]);
+    return leave;
+  }, [chargerTableau, leave]);
   useReloadOnReconnect(erreur !== null && !enCours, chargerTableau);
 
-  const enPanne = !lecture && !enCours && erreur !== null;
+  const failed = !lecture && !enCours && erreur !== null;
   return (
     <main className="page">
       <PageHeader
@@ -48,21 +48,21 @@ export function TableauDeBord() {
             aria-label={LIBELLES.refresh}
             disabled={enCours}
             onClick={(e) => {
-              toucher(e);
+              tapFeedback(e);
               void chargerTableau();
             }}
           >
-            <Icone role="actualiser" taille={22} className={enCours ? 'spin' : undefined} />
+            <Icon name="actualiser" size={22} className={enCours ? 'spin' : undefined} />
           </button>
         }
       />
-      <PullToRefresh onRefresh={chargerTableau} className={enPanne ? 'scroll--centre' : 'stack'}>
+      <PullToRefresh onRefresh={chargerTableau} className={failed ? 'scroll--centre' : 'stack'}>
         {lecture && erreur !== null && (
           <Note
-            ton="warning"
+            tone="warning"
             role="alert"
-            texte={`Mise à jour impossible (${erreur}) — données de ${formatHeure(lecture.lueLe)}.`}
-            bouton={
+            text={`Mise à jour impossible (${erreur}) — données de ${formatHeure(lecture.lueLe)}.`}
+            button={
               <button type="button" className="small-button small-button--plain" onClick={chargerTableau}>
                 Réessayer
               </button>
@@ -70,7 +70,7 @@ export function TableauDeBord() {
           />
         )}
         {!lecture && enCours && <ListSkeleton rows={5} />}
-        {enPanne && <ErreurTableauDeBord message={erreur} onReessayer={chargerTableau} />}
+        {failed && <ErreurTableauDeBord message={erreur} onReessayer={chargerTableau} />}
         {lecture && (
           <TableauDeBordVue
             lecture={lecture}

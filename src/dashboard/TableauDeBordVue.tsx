@@ -1,54 +1,53 @@
 import { formatAriary } from '../kit/formats';
-import { Nom, Num } from '../kit/Num';
-import { LigneMontant, ListeCourte, Puce, SectionTableau, Tuile, type TuileProps } from './blocs';
+import { Name, Num } from '../kit/Num';
+import { LigneMontant, ListeCourte, Puce, SectionTableau, Tuile, type TuileProps } from './blocks';
 import { CarteDettes } from './CarteDettes';
-import type { EtatRetards, Lecture } from './chargement';
 import {
-  dateCourte,
-  dateLongue,
+  activeTreasuries,
+  type Dashboard,
+  type DashboardTreasury,
   evolution,
-  type Mois,
+  fullDate,
+  type MonthFigures,
   retardsBordereaux,
-  type Tableau,
-  type Tresorerie,
-  tresoreriesActives,
+  shortDate,
   voitFacturesEnRetard,
-} from './donnees';
-import { LIBELLES, TYPES_TRESORERIE } from './libelles';
-import { FacturesEnRetard, SectionRetards } from './SectionRetards';
+} from './dashboardData';
+import type { DashboardReading, OverdueState } from './dashboardReader';
+import { LIBELLES, TREASURY_TYPE_LABELS } from './labels';
+import { OverdueInvoices, SectionRetards } from './SectionRetards';
 import './TableauDeBordVue.css';
 
 const { overview, financial, debts, sections, table } = LIBELLES;
 
-interface VueProps {
-  lecture: Lecture;
-  retards: EtatRetards;
+interface ViewProps {
+  lecture: DashboardReading;
+  retards: OverdueState;
   role: string | null;
   onReessayerRetards: () => void;
 }
 
-export function TableauDeBordVue({ lecture: { tableau }, retards, role, onReessayerRetards }: VueProps) {
+export function TableauDeBordVue({ lecture: { tableau }, retards, role, onReessayerRetards }: ViewProps) {
   return (
     <>
-      <Tuiles {...tableau} />
+      <Tiles {...tableau} />
       <SectionRetards
         titre={sections.overdueSlips}
-        vide={sections.noOverdueSlip}
+        empty={sections.noOverdueSlip}
         lignes={retardsBordereaux(tableau.debts.customers)}
       />
-      {voitFacturesEnRetard(role) && <FacturesEnRetard retards={retards} onReessayer={onReessayerRetards} />}
-      <CarteDettes titre={debts.customerDebts} icone="clients" dettes={tableau.debts.customers} clients />
-      <CarteDettes titre={debts.supplierDebts} icone="carte" dettes={tableau.debts.suppliers} />
-      <SeptJours jours={tableau.dailyChart} />
+      {voitFacturesEnRetard(role) && <OverdueInvoices retards={retards} onRetry={onReessayerRetards} />}
+      <CarteDettes titre={debts.customerDebts} icone="clients" summary={tableau.debts.customers} clients />
+      <CarteDettes titre={debts.supplierDebts} icone="carte" summary={tableau.debts.suppliers} />
+      <SevenDays days={tableau.dailyChart} />
       <Transactions transactions={tableau.recentTransactions} />
-      <SectionTresoreries tresoreries={tableau.treasuries} />
+      <SectionTresoreries treasuries={tableau.treasuries} />
     </>
   );
 }
 
-function Tuiles({ financialMetrics: mois, ...chiffres }: Tableau) {
-  const { treasuryBalance, todaySalesAmount, todaySalesCount, pendingOrdersCount, pendingDeliveryNotesCount } =
-    chiffres;
+function Tiles({ financialMetrics: month, ...figures }: Dashboard) {
+  const { treasuryBalance, todaySalesAmount, todaySalesCount, pendingOrdersCount, pendingDeliveryNotesCount } = figures;
   return (
     <div className="kpis">
       <Tuile
@@ -56,58 +55,58 @@ function Tuiles({ financialMetrics: mois, ...chiffres }: Tableau) {
         label={overview.treasuryBalance}
         icone="caisse"
         ton="info"
-        valeur={montant(treasuryBalance)}
+        value={amount(treasuryBalance)}
         alerte={Number(treasuryBalance) < 0}
       />
       <Tuile
         label={overview.todaySales}
         icone="point-de-vente"
         ton="success"
-        valeur={montant(todaySalesAmount)}
-        sousLigne={todaySalesCount != null && overview.invoices(todaySalesCount)}
+        value={amount(todaySalesAmount)}
+        subline={todaySalesCount != null && overview.invoices(todaySalesCount)}
       />
-      <TuileMois label={financial.revenue} icone="rapports" ton="info" mois={mois.revenue} avecTaux />
-      <TuileMois label={financial.profit} icone="finances" ton="success" mois={mois.profit} />
-      <TuileMois label={financial.expenses} icone="baisse" ton="brand" mois={mois.expenses} avecTaux />
-      <Tuile label={table.pendingPurchaseOrders} icone="bon-commande" ton="warning" valeur={pendingOrdersCount} />
-      <Tuile label={table.pendingDeliveryNotes} icone="livraisons" ton="warning" valeur={pendingDeliveryNotesCount} />
+      <TuileMois label={financial.revenue} icone="rapports" ton="info" month={month.revenue} withRate />
+      <TuileMois label={financial.profit} icone="finances" ton="success" month={month.profit} />
+      <TuileMois label={financial.expenses} icone="baisse" ton="brand" month={month.expenses} withRate />
+      <Tuile label={table.pendingPurchaseOrders} icone="bon-commande" ton="warning" value={pendingOrdersCount} />
+      <Tuile label={table.pendingDeliveryNotes} icone="livraisons" ton="warning" value={pendingDeliveryNotesCount} />
     </div>
   );
 }
 
-const montant = (valeur?: number | null) => (valeur == null ? undefined : formatAriary(valeur));
+const amount = (value?: number | null) => (value == null ? undefined : formatAriary(value));
 
 interface TuileMoisProps extends Pick<TuileProps, 'label' | 'icone' | 'ton'> {
-  mois?: Mois | null;
+  month?: MonthFigures | null;
   /** How much it grew or fell, in percent. */
-  avecTaux?: boolean;
+  withRate?: boolean;
 }
 
-export function TuileMois({ mois, avecTaux, ...tuile }: TuileMoisProps) {
-  if (!mois) return <Tuile {...tuile} />;
-  const taux = avecTaux && evolution(mois);
-  const sousLigne = (
+export function TuileMois({ month, withRate, ...tile }: TuileMoisProps) {
+  if (!month) return <Tuile {...tile} />;
+  const rate = withRate && evolution(month);
+  const subline = (
     <>
-      {financial.vsLastMonth} : <Num>{formatAriary(mois.lastMonth)}</Num> {taux && <Num>({taux})</Num>}
+      {financial.vsLastMonth} : <Num>{formatAriary(month.lastMonth)}</Num> {rate && <Num>({rate})</Num>}
     </>
   );
-  return <Tuile {...tuile} valeur={formatAriary(mois.thisMonth)} alerte={mois.thisMonth < 0} sousLigne={sousLigne} />;
+  return <Tuile {...tile} value={formatAriary(month.thisMonth)} alerte={month.thisMonth < 0} subline={subline} />;
 }
 
-function SeptJours({ jours }: { jours: Tableau['dailyChart'] }) {
-  const plusGrand = Math.max(1, ...jours.flatMap(({ revenue, expenses }) => [revenue, expenses]));
-  const cellule = (montant: number, classe: string) => (
-    <td className={classe}>
-      <Num>{formatAriary(montant)}</Num>
-      {montant > 0 && <span className="bar" style={{ width: `${(100 * montant) / plusGrand}%` }} />}
+function SevenDays({ days }: { days: Dashboard['dailyChart'] }) {
+  const largest = Math.max(1, ...days.flatMap(({ revenue, expenses }) => [revenue, expenses]));
+  const cell = (amount: number, className: string) => (
+    <td className={className}>
+      <Num>{formatAriary(amount)}</Num>
+      {amount > 0 && <span className="bar" style={{ width: `${(100 * amount) / largest}%` }} />}
     </td>
   );
   return (
     <SectionTableau titre={overview.last7Days} icone="rapports">
-      {jours.length === 0 ? (
-        <p className="tableau__vide">{overview.noData}</p>
+      {days.length === 0 ? (
+        <p className="dashboard__empty">{overview.noData}</p>
       ) : (
-        <table className="days tableau__jours">
+        <table className="days dashboard__days">
           <thead>
             <tr>
               <th className="caps">{overview.date}</th>
@@ -116,13 +115,13 @@ function SeptJours({ jours }: { jours: Tableau['dailyChart'] }) {
             </tr>
           </thead>
           <tbody>
-            {jours.map(({ date, revenue, expenses }) => (
+            {days.map(({ date, revenue, expenses }) => (
               <tr key={date}>
                 <td>
-                  <Num>{dateCourte(date)}</Num>
+                  <Num>{shortDate(date)}</Num>
                 </td>
-                {cellule(revenue, 'is-success')}
-                {cellule(expenses, 'is-danger')}
+                {cell(revenue, 'is-success')}
+                {cell(expenses, 'is-danger')}
               </tr>
             ))}
           </tbody>
@@ -132,18 +131,18 @@ function SeptJours({ jours }: { jours: Tableau['dailyChart'] }) {
   );
 }
 
-function Transactions({ transactions }: { transactions: Tableau['recentTransactions'] }) {
+function Transactions({ transactions }: { transactions: Dashboard['recentTransactions'] }) {
   return (
     <SectionTableau titre={financial.recentTransactions} icone="mouvements">
       <ListeCourte
-        vide={overview.noData}
+        empty={overview.noData}
         lignes={transactions.map(({ id, description, amount, date, type }) => (
           <LigneMontant
             key={id}
             nom={<bdi>{description}</bdi>}
             montant={amount}
-            detail={<Num>{dateLongue(date)}</Num>}
-            puce={
+            detail={<Num>{fullDate(date)}</Num>}
+            chip={
               type === 'income' ? (
                 <Puce ton="entree">{financial.income}</Puce>
               ) : (
@@ -157,18 +156,18 @@ function Transactions({ transactions }: { transactions: Tableau['recentTransacti
   );
 }
 
-export function SectionTresoreries({ tresoreries }: { tresoreries: Tresorerie[] }) {
+export function SectionTresoreries({ treasuries }: { treasuries: DashboardTreasury[] }) {
   return (
     <SectionTableau titre={sections.treasuries} icone="caisse">
       <ListeCourte
-        vide={table.noTreasury}
-        lignes={tresoreriesActives(tresoreries).map(({ id, name, label, balance, type = '', isOpen }) => (
+        empty={table.noTreasury}
+        lignes={activeTreasuries(treasuries).map(({ id, name, label, balance, type = '', isOpen }) => (
           <LigneMontant
             key={id}
-            nom={<Nom>{name || label || id}</Nom>}
+            nom={<Name>{name || label || id}</Name>}
             montant={balance}
-            detail={TYPES_TRESORERIE.get(type) || type || '—'}
-            puce={isOpen ? <Puce ton="entree">{table.open}</Puce> : <Puce ton="neutre">{table.closed}</Puce>}
+            detail={TREASURY_TYPE_LABELS.get(type) || type || '—'}
+            chip={isOpen ? <Puce ton="entree">{table.open}</Puce> : <Puce ton="neutre">{table.closed}</Puce>}
           />
         ))}
       />

@@ -1,5 +1,5 @@
-import { BoutonNote, Note } from '../kit/Note';
-import { entreParentheses, libelleEnvoyeLe } from './sentences';
+import { Note, NoteButton } from '../kit/Note';
+import { inParentheses, libelleEnvoyeLe } from './sentences';
 import type { EnvoiPrecedent } from './useEnvoiPrecedent';
 
 interface Props {
@@ -14,39 +14,39 @@ interface Props {
 /** An earlier document whose answer was lost. Once found, the sheet shows its message in `MessageEnvoi` instead. */
 export function BandeauEnvoiPrecedent({ precedent, ou, onReverifier, onNouveau, onFermer }: Props) {
   const { etat, libelle, envoyeLe } = precedent;
-  const suite = `${libelle && ` : ${libelle}`}${entreParentheses(libelleEnvoyeLe(envoyeLe))}`;
+  const addition = `${libelle && ` : ${libelle}`}${inParentheses(libelleEnvoyeLe(envoyeLe))}`;
   switch (etat) {
     case 'retrouve':
       return null;
     case 'verification':
       return (
         <Note
-          icone="attente"
-          titre={`Envoi précédent${suite}`}
-          texte="Vérification au serveur : a-t-il été enregistré ?"
+          icon="attente"
+          title={`Envoi précédent${addition}`}
+          text="Vérification au serveur : a-t-il été enregistré ?"
         />
       );
     case 'absent':
       return (
         <Note
-          ton="warning"
-          icone="refus"
-          titre={`Envoi précédent${suite}`}
-          texte="Vérifié au serveur : il ne l’a pas reçu, rien n’est enregistré. Vous pouvez saisir normalement."
+          tone="warning"
+          icon="refus"
+          title={`Envoi précédent${addition}`}
+          text="Vérifié au serveur : il ne l’a pas reçu, rien n’est enregistré. Vous pouvez saisir normalement."
         >
-          <BoutonNote action={onFermer}>Compris</BoutonNote>
+          <NoteButton action={onFermer}>Compris</NoteButton>
         </Note>
       );
     case 'inconnu':
       return (
         <Note
-          ton="warning"
-          icone="question"
-          titre={`Envoi précédent à vérifier${suite}`}
-          texte={`Peut-être enregistré : le serveur ne répond pas, impossible de vérifier. Regardez ${ou} avant de recommencer. L’envoi est bloqué tant que la vérification n’a pas pu se faire, pour ne pas écrire deux fois.`}
+          tone="warning"
+          icon="question"
+          title={`Envoi précédent à vérifier${addition}`}
+          text={`Peut-être enregistré : le serveur ne répond pas, impossible de vérifier. Regardez ${ou} avant de recommencer. L’envoi est bloqué tant que la vérification n’a pas pu se faire, pour ne pas écrire deux fois.`}
         >
-          <BoutonNote action={onReverifier}>Vérifier à nouveau</BoutonNote>
-          <BoutonNote action={onNouveau}>Ce n’est pas la suite : saisir un nouveau</BoutonNote>
+          <NoteButton action={onReverifier}>Vérifier à nouveau</NoteButton>
+          <NoteButton action={onNouveau}>Ce n’est pas la suite : saisir un nouveau</NoteButton>
         </Note>
       );
   }
@@ -54,5 +54,5 @@ export function BandeauEnvoiPrecedent({ precedent, ou, onReverifier, onNouveau, 
 
 /** The outcome of a send or of a check; with `attention` when the user has something to look at. */
 export const MessageEnvoi = ({ texte, attention }: { texte: string; attention: boolean }) => (
-  <Note ton={attention ? 'warning' : 'success'} icone={attention ? 'alerte' : 'succes'} texte={texte} />
+  <Note tone={attention ? 'warning' : 'success'} icon={attention ? 'alerte' : 'succes'} text={texte} />
 );

@@ -1,5 +1,5 @@
-import { BoutonNote, Note } from '../kit/Note';
-import { entreParentheses, libelleEnvoyeLe } from './sentences';
+import { Note, NoteButton } from '../kit/Note';
+import { inParentheses, libelleEnvoyeLe } from './sentences';
 
 /** An earlier cash entry whose answer was lost, as the sheet shows it. */
 export interface SaisieEnDoute<C = unknown> {
@@ -22,42 +22,42 @@ interface Props {
 
 /** Blocks nothing: the next send checks again by itself before it leaves. */
 export function BandeauSaisieEnDoute({ saisie, libelle, onReprendre, onReverifier, onFermer }: Props) {
-  const titre = `Saisie précédente : ${libelle}${entreParentheses(libelleEnvoyeLe(saisie.envoyeLe))}`;
+  const title = `Saisie précédente : ${libelle}${inParentheses(libelleEnvoyeLe(saisie.envoyeLe))}`;
   switch (saisie.etat) {
     case 'verification':
-      return <Note icone="attente" titre={titre} texte="Vérification au serveur : a-t-elle été enregistrée ?" />;
+      return <Note icon="attente" title={title} text="Vérification au serveur : a-t-elle été enregistrée ?" />;
     case 'enregistree':
       return (
         <Note
-          ton="success"
-          icone="succes"
-          titre={titre}
-          texte="Vérifiée au serveur : elle est bien enregistrée. Rien à refaire."
+          tone="success"
+          icon="succes"
+          title={title}
+          text="Vérifiée au serveur : elle est bien enregistrée. Rien à refaire."
         >
-          <BoutonNote action={onFermer}>Compris</BoutonNote>
+          <NoteButton action={onFermer}>Compris</NoteButton>
         </Note>
       );
     case 'absente':
       return (
         <Note
-          ton="warning"
-          icone="refus"
-          titre={titre}
-          texte="Vérifiée au serveur : il ne l’a pas reçue, rien n’est enregistré."
+          tone="warning"
+          icon="refus"
+          title={title}
+          text="Vérifiée au serveur : il ne l’a pas reçue, rien n’est enregistré."
         >
-          {onReprendre && <BoutonNote action={onReprendre}>Reprendre ces valeurs</BoutonNote>}
-          <BoutonNote action={onFermer}>Nouvelle saisie</BoutonNote>
+          {onReprendre && <NoteButton action={onReprendre}>Reprendre ces valeurs</NoteButton>}
+          <NoteButton action={onFermer}>Nouvelle saisie</NoteButton>
         </Note>
       );
     default:
       return (
         <Note
-          ton="warning"
-          icone="question"
-          titre={titre}
-          texte="Peut-être enregistrée : le serveur ne répond pas, impossible de vérifier. Regardez le journal de la caisse avant de recommencer ; un nouvel envoi vérifiera encore et ne partira pas à l’aveugle."
+          tone="warning"
+          icon="question"
+          title={title}
+          text="Peut-être enregistrée : le serveur ne répond pas, impossible de vérifier. Regardez le journal de la caisse avant de recommencer ; un nouvel envoi vérifiera encore et ne partira pas à l’aveugle."
         >
-          <BoutonNote action={onReverifier}>Vérifier à nouveau</BoutonNote>
+          <NoteButton action={onReverifier}>Vérifier à nouveau</NoteButton>
         </Note>
       );
   }

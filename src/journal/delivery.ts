@@ -1,11 +1,10 @@
-import { cleEtape } from '../link/cles';
-import type { ErreurApi } from '../link/erreurs';
-import { plateforme } from '../link/plateforme';
-import { currentUser, numeroConnexion } from '../link/session';
+import type { ErreurApi } from '../link/errors';
+import { cleEtape } from '../link/keys';
+import { platform } from '../link/platform';
+import { currentUser, signInNumber } from '../link/session';
 import {
-  type ExtraEcriture,
-  type FormeEcriture,
-  formeOuverte,
+  type EcritureExtra,
+  type EcritureForm,
   isComplete,
   isTravelling,
   type JournalRequest,
@@ -14,6 +13,7 @@ import {
   majEcriture,
   newMarker,
   ONE,
+  openForm,
   oublierEcriture,
 } from './marker';
 
@@ -21,21 +21,21 @@ import {
 export interface Press {
   readonly type: string;
   readonly id: string;
-  readonly form: FormeEcriture | undefined;
+  readonly form: EcritureForm | undefined;
   readonly signIn: string;
 }
 
 export const pressOn = (type: string, id: string): Press => ({
   ...{ type, id },
-  form: formeOuverte(type, id),
+  form: openForm(type, id),
   signIn: signIn(),
 });
 
 /** Whether he still sees the form, signed in as before: nobody else hears what he is told, or sends in his name. */
 export const isHeard = ({ type, id, form, signIn: before }: Press) =>
-  formeOuverte(type, id) === form && signIn() === before;
+  openForm(type, id) === form && signIn() === before;
 
-const signIn = () => `${numeroConnexion()} ${currentUser()?.id}`;
+const signIn = () => `${signInNumber()} ${currentUser()?.id}`;
 
 /** Whether nobody has gone on under this id since, or begun another. */
 export function isCurrent({ type, id }: Press, marker: MarqueEcriture): boolean {
@@ -96,7 +96,7 @@ interface DeliveryOptions {
   repeats?: boolean;
   /** Without it nothing tells whether the request was recorded. */
   find?: Find;
-  extra?: ExtraEcriture;
+  extra?: EcritureExtra;
   send(key: string, marker: MarqueEcriture): Promise<unknown>;
 }
 
@@ -119,7 +119,7 @@ export async function deliver(
   }
   const known = before.requests[name];
   const isRepeat = repeats === true && known?.key !== undefined;
-  const now = plateforme.maintenant();
+  const now = platform.now();
   const marker = majEcriture(type, id, {
     date: before.etapes.length > 0 ? before.date : new Date(now).toISOString(),
     ...{ creeLe: now, seen: now, turn: before.turn + 1 },
@@ -135,7 +135,7 @@ export async function deliver(
   };
 
   // A request may have to wait for a link or a new sign-in, and leave long after it was made.
-  const stop = plateforme.chaque(HEARTBEAT_MS, () => change({ seen: plateforme.maintenant() }));
+  const stop = platform.every(HEARTBEAT_MS, () => change({ seen: platform.now() }));
   let error: Partial<ErreurApi> | undefined;
   try {
     await send(key, marker);
@@ -175,19 +175,19 @@ function newKey({ cle, requests }: MarqueEcriture, name: string, suffix?: string
   const { key, refusals = 0 } = requests[name] ?? {};
   const steps = Object.keys(requests).filter((step) => step !== ONE);
   const place = suffix ?? (name === ONE ? '' : `${steps.indexOf(name) + 1}`);
-  if (key) return cleEtape(cle, `${place}r${plateforme.maintenant().toString(36)}`);
+  if (key) return cleEtape(cle, `${place}r${platform.now().toString(36)}`);
   if (refusals > 0) return cleEtape(cle, `${place}f${refusals}`);
   return place ? cleEtape(cle, place) : cle;
 }
 
 // ---------- Failures ----------
 
-export function erreurPeutEtreEnregistree(erreur: unknown): boolean {
-  const { peutEtreEnregistre, dejaEnregistre } = (erreur ?? {}) as Partial<ErreurApi>;
+export function erreurPeutEtreEnregistree(error: unknown): boolean {
+  const { peutEtreEnregistre, dejaEnregistre } = (error ?? {}) as Partial<ErreurApi>;
   return peutEtreEnregistre === true || dejaEnregistre === true;
 }
 
-export function messageErreurEcriture(erreur: unknown, parDefaut = 'Erreur lors de l’enregistrement'): string {
-  const { message } = (erreur ?? {}) as Partial<Error>;
-  return String(message ?? '').trim() || parDefaut;
+export function messageErreurEcriture(error: unknown, fallback = 'Erreur lors de l’enregistrement'): string {
+  const { message } = (error ?? {}) as Partial<Error>;
+  return String(message ?? '').trim() || fallback;
 }

@@ -5,7 +5,7 @@ type Journal = typeof import('./marker') &
   typeof import('./given') &
   typeof import('./record') &
   typeof import('./recordSteps') &
-  typeof import('../link/marques') & { ErreurApi: typeof import('../link/erreurs').ErreurApi };
+  typeof import('../link/markers') & { ErreurApi: typeof import('../link/errors').ErreurApi };
 
 let phone: TestPhone;
 let journal: Journal;
@@ -14,15 +14,15 @@ let journal: Journal;
 async function start(after: 'reload' | 'end' = 'reload') {
   if (after === 'end') phone.session.clear();
   vi.resetModules();
-  const { installerPlateforme } = await import('../link/plateforme');
-  installerPlateforme(phone.plateforme);
-  const { ErreurApi } = await import('../link/erreurs');
+  const { installPlatform } = await import('../link/platform');
+  installPlatform(phone.platform);
+  const { ErreurApi } = await import('../link/errors');
   journal = {
     ...(await import('./marker')),
     ...(await import('./given')),
     ...(await import('./record')),
     ...(await import('./recordSteps')),
-    ...(await import('../link/marques')),
+    ...(await import('../link/markers')),
     ErreurApi,
   };
 }
@@ -45,9 +45,9 @@ describe('a marker', () => {
 
     phone.jump(creeLe + 12 * 60 * MINUTE - phone.now());
     expect(journal.lireEcriture('a b', 'x/y')).not.toBeNull();
-    expect(journal.ecritureEnAttenteDeVerification()).toBe(true);
+    expect(journal.hasEcritureInDoubt()).toBe(true);
     phone.jump(1);
-    expect(journal.ecritureEnAttenteDeVerification()).toBe(false);
+    expect(journal.hasEcritureInDoubt()).toBe(false);
     expect(journal.lireEcriture('a b', 'x/y')).toBeNull();
     expect([phone.session.size, phone.local.size]).toEqual([0, 0]);
   });
@@ -63,7 +63,7 @@ describe('a marker', () => {
     store(JSON.stringify(marker));
     phone.jump(1000 * 60 * MINUTE);
     expect(journal.lireEcriture('k', '1')).toMatchObject({ id: 'i', etapes: [] });
-    expect(journal.ecritureEnAttenteDeVerification()).toBe(false);
+    expect(journal.hasEcritureInDoubt()).toBe(false);
   });
 
   test('of a sent write outlives the application; one never sent does not', async () => {
@@ -87,11 +87,11 @@ describe('a marker', () => {
     const refuse = () => {
       throw new Error('QuotaExceededError');
     };
-    Object.assign(phone.plateforme.session, { ecrire: refuse });
-    Object.assign(phone.plateforme.local, { lire: refuse, ecrire: refuse, oublier: refuse, cles: refuse });
+    Object.assign(phone.platform.session, { ecrire: refuse });
+    Object.assign(phone.platform.local, { lire: refuse, ecrire: refuse, oublier: refuse, cles: refuse });
     const { cle } = journal.marquerEnvoyee('k', '1');
     expect(journal.lireEcriture('k', '1')).toMatchObject({ cle, envoye: true });
-    expect(journal.ecritureEnAttenteDeVerification()).toBe(true);
+    expect(journal.hasEcritureInDoubt()).toBe(true);
     journal.oublierEcriture('k', '1');
     expect(journal.lireEcriture('k', '1')).toBeNull();
   });
@@ -102,7 +102,7 @@ describe('a marker', () => {
     await start('end');
     journal.marquerEnvoyee('k', '2');
     journal.ecritureAEnvoyer('k', '3');
-    journal.oublierToutesLesMarques();
+    journal.forgetAllMarkers();
     expect([...phone.local.keys(), ...phone.session.keys()]).toEqual(['zuvi.mobile.roomCode']);
     expect(journal.lireEcriture('k', '2')).toBeNull();
   });
@@ -153,13 +153,13 @@ function createCashBox() {
       journal.envoyerUneFois('mouvement', 'T1', {
         contenu: { amount },
         repere: box.count,
-        async verifier(_contenu, { extra }) {
+        async verifier(_content, { extra }) {
           const { n } = extra!.repere as { n: number };
           const count = await box.count();
           return count && count.n > n;
         },
-        async envoyer(cle) {
-          keys.push(cle);
+        async envoyer(key) {
+          keys.push(key);
           const record = () => void recorded.push(amount);
           await (answers.shift() ?? (async () => record()))(record);
         },
@@ -278,7 +278,7 @@ describe('an entry without an id of its own', () => {
         answer = resolve;
       });
     });
-    const openForm = () => journal.tenirEcriture({ type: 'mouvement', id: 'T1' });
+    const openForm = () => journal.holdEcriture({ type: 'mouvement', id: 'T1' });
     const close = openForm();
     const first = box.enter(500);
     await phone.advance(MINUTE);
@@ -343,8 +343,8 @@ function createSteps(...names: string[]) {
   const steps = names.map((nom) => ({
     nom,
     verifier: async (): Promise<boolean | null> => recorded.has(nom),
-    async executer(cle: string) {
-      sent.push(cle.slice(cle.lastIndexOf('-') + 1));
+    async executer(key: string) {
+      sent.push(key.slice(key.lastIndexOf('-') + 1));
       const record = () => void recorded.add(nom);
       await (answers[nom]?.shift() ?? (async () => record()))(record);
     },
@@ -471,7 +471,7 @@ describe('a write of several steps', () => {
           answer = resolve;
         }),
     ];
-    const close = journal.tenirEcriture({ type: 'paie', id: 'E1' });
+    const close = journal.holdEcriture({ type: 'paie', id: 'E1' });
     const first = run();
     await phone.settle();
     close();
@@ -503,8 +503,8 @@ describe('a write of several steps', () => {
     }
     const write = run();
     await phone.settle();
-    const { ouvrirSession } = await import('../link/session');
-    ouvrirSession({ id: 'U2', username: 'b', fullName: 'B', role: 'cashier', warehouseIds: [], modules: null }, 'b');
+    const { openSession } = await import('../link/session');
+    openSession({ id: 'U2', username: 'b', fullName: 'B', role: 'cashier', warehouseIds: [], modules: null }, 'b');
     answer();
     await expect(write).rejects.toMatchObject({ peutEtreEnregistre: true });
     expect(sent).toEqual(['1']);

@@ -1,5 +1,5 @@
-import { nouvelUuid } from '../link/cles';
-import { plateforme } from '../link/plateforme';
+import { nouvelUuid } from '../link/keys';
+import { platform } from '../link/platform';
 import { erreurPeutEtreEnregistree, pressOn } from './delivery';
 import { hasLeft, lireEcriture, type MarqueEcriture, majEcriture, newMarker, ONE, owesAnswer } from './marker';
 import { checkEarlier, NothingSent, recordOnce } from './record';
@@ -19,7 +19,7 @@ export const AGE_MAX_ENVOI_SIMPLE = 1_800_000;
 /** To call before the write leaves. `ageMax`: a marker sent longer ago gets a new key and date. */
 export function marquerEnvoyee(type: string, id: string, empreinte?: string, ageMax?: number): MarqueEcriture {
   const marker = lireEcriture(type, id) ?? newMarker();
-  const now = plateforme.maintenant();
+  const now = platform.now();
   const isPlain = !marker.plan && !marker.extra?.requetes;
   const isOld = isPlain && ageMax !== undefined && now - (Date.parse(marker.date) || 0) > ageMax;
   const cle = marker.envoye && isOld ? nouvelUuid() : marker.cle;
@@ -57,7 +57,7 @@ export type SuiteVerification<C> =
 export async function verifierEnvoiPrecedentSigne<C extends { signature?: string }>(
   type: string,
   id: string,
-  { courant, verifier }: { courant: C; verifier: (marque: MarqueEcriture) => Promise<ResultatVerification> },
+  { courant, verifier }: { courant: C; verifier: (marker: MarqueEcriture) => Promise<ResultatVerification> },
 ): Promise<SuiteVerification<C>> {
   try {
     const same = (earlier: C, entry: C) => earlier.signature === entry.signature;
@@ -79,31 +79,31 @@ export type IssueEnvoi<C> =
   /** Nothing was sent; the next press sends the current entry. */
   | { issue: 'precedente-ecrite'; contenu?: C; envoyeLe: string };
 
-interface OptionsEnvoi<C> {
+interface SendOptions<C> {
   contenu: C;
-  identique?: (precedent: C, courant: C) => boolean;
-  verifier: (contenu: C, marque: MarqueEcriture) => Promise<ResultatVerification>;
+  identique?: (earlier: C, current: C) => boolean;
+  verifier: (content: C, marker: MarqueEcriture) => Promise<ResultatVerification>;
   repere?: () => Promise<object | null>;
-  envoyer: (cle: string) => Promise<unknown>;
+  envoyer: (key: string) => Promise<unknown>;
 }
 
 /** Its failure is that of `envoyer`; nobody has asked then what became of the write. */
 export async function envoyerUneFois<C extends object>(
   type: string,
   id: string,
-  { contenu, identique, verifier, repere, envoyer }: OptionsEnvoi<C>,
+  { contenu, identique, verifier, repere, envoyer }: SendOptions<C>,
 ): Promise<IssueEnvoi<C>> {
   const doubt = leaveInDoubt();
   try {
     const done = await recordOnce<C>(type, id, {
       ...{ entry: { ...contenu }, same: identique, count: repere },
-      send: (cle) => doubt.watch(envoyer(cle)),
+      send: (key) => doubt.watch(envoyer(key)),
       find: (entry, marker) => doubt.unlessFailed(() => verifier(entry, marker)),
     });
     if (done.outcome === 'recorded' || done.outcome === 'sameId') return { issue: 'envoye' };
-    const faits = { contenu: done.earlier, envoyeLe: done.sentAt };
-    if (done.outcome === 'other') return { issue: 'precedente-ecrite', ...faits };
-    return { issue: 'deja-ecrite', message: MSG_DEJA_ENREGISTREE, ...faits };
+    const facts = { contenu: done.earlier, envoyeLe: done.sentAt };
+    if (done.outcome === 'other') return { issue: 'precedente-ecrite', ...facts };
+    return { issue: 'deja-ecrite', message: MSG_DEJA_ENREGISTREE, ...facts };
   } catch (error) {
     if (error instanceof NothingSent) return { issue: 'impossible', message: error.message };
     throw error;
@@ -128,7 +128,7 @@ function leaveInDoubt() {
 export interface EtapeEcriture {
   /** Unique within the write. */
   nom: string;
-  executer: (cle: string) => Promise<unknown>;
+  executer: (key: string) => Promise<unknown>;
   /** Asks whether the step was recorded. Without it, an uncertain step is sent again under the same key. */
   verifier?: () => Promise<ResultatVerification>;
 }
@@ -137,7 +137,7 @@ export interface EtapeEcriture {
 export async function envoyerEtapes(
   type: string,
   id: string,
-  etapes: EtapeEcriture[],
+  steps: EtapeEcriture[],
 ): Promise<{ dejaEcrites: string[]; envoyees: string[] }> {
   const doubt = leaveInDoubt();
   const { found, sent } = await recordSteps(type, id, {
@@ -145,7 +145,7 @@ export async function envoyerEtapes(
     find: ({ requests }) =>
       doubt.unlessFailed(async () => {
         const held: string[] = [];
-        for (const { nom, verifier } of etapes) {
+        for (const { nom, verifier } of steps) {
           const { state = 'planned' } = requests[nom] ?? {};
           if (!verifier || state === 'planned' || state === 'recorded') continue;
           const answer = await verifier();
@@ -155,19 +155,19 @@ export async function envoyerEtapes(
         return held;
       }),
     steps: () =>
-      etapes.map(({ nom, executer, verifier }) => ({
+      steps.map(({ nom, executer, verifier }) => ({
         ...{ name: nom, unchecked: !verifier },
-        send: (cle) => doubt.watch(executer(cle)),
+        send: (key) => doubt.watch(executer(key)),
       })),
   });
   return { dejaEcrites: found, envoyees: sent };
 }
 
 /** After a failed write: the next one starts anew, unless something was or may have been recorded. */
-export function apresEchecEtapes(type: string, id: string, erreur: unknown): void {
+export function apresEchecEtapes(type: string, id: string, error: unknown): void {
   // A failure before the first step says nothing about the step that an earlier press left in doubt.
   const marker = lireEcriture(type, id);
-  if (!marker?.incertaine && !erreurPeutEtreEnregistree(erreur)) reinitialiserEcriture(type, id);
+  if (!marker?.incertaine && !erreurPeutEtreEnregistree(error)) reinitialiserEcriture(type, id);
 }
 
 /** The marker of a write of several steps that waits to be resumed. */

@@ -1,4 +1,4 @@
-import { isValidIdempotencyKey, nouvelUuid } from '../link/cles';
+import { isValidIdempotencyKey, nouvelUuid } from '../link/keys';
 import {
   DUREE_MARQUE_ECRITURE,
   effacerMarqueEcriture,
@@ -6,8 +6,8 @@ import {
   lireMarqueEcriture,
   PREFIXE_MARQUE_ECRITURE,
   poserMarqueEcriture,
-} from '../link/marques';
-import { type Annuler, plateforme } from '../link/plateforme';
+} from '../link/markers';
+import { platform, type Stop } from '../link/platform';
 
 /*
  * The write journal. Its rule: an id under which a request has left stays, and is asked about, until the server computer
@@ -47,7 +47,7 @@ export interface MarqueEcriture {
   turn: number;
   /** When the travelling request was last known to be under way, in ms. */
   seen?: number;
-  extra?: ExtraEcriture;
+  extra?: EcritureExtra;
 
   // The names by which pages ask, worked out from `requests`.
   /** Its user is owed an answer. The sign-in token stays as it is until then. */
@@ -58,7 +58,7 @@ export interface MarqueEcriture {
 }
 
 /** What a page keeps with its write, besides the fields that the journal knows. */
-export interface ExtraEcriture {
+export interface EcritureExtra {
   /** What was entered. Banners show its `libelle`; a `signature` identifies it. */
   contenu?: unknown;
   /** What the server computer held just before the send. */
@@ -67,7 +67,7 @@ export interface ExtraEcriture {
   mixed?: boolean;
   /** The entry of a write of several requests. */
   requetes?: unknown;
-  [champ: string]: unknown;
+  [field: string]: unknown;
 }
 
 export const ONE = 'envoi';
@@ -75,11 +75,11 @@ export const ONE = 'envoi';
 // ---------- Reading and keeping ----------
 
 export function lireEcriture(type: string, id: string): MarqueEcriture | null {
-  const stored = parse(lireMarqueEcriture(cleDeRangement(type, id))) as MarqueEcriture | null;
+  const stored = parse(lireMarqueEcriture(storageKey(type, id))) as MarqueEcriture | null;
   if (!isValidIdempotencyKey(stored?.cle) || typeof stored.id !== 'string' || typeof stored.date !== 'string') {
     return null;
   }
-  if (plateforme.maintenant() - stored.creeLe > DUREE_MARQUE_ECRITURE && !isHalfDone(stored)) {
+  if (platform.now() - stored.creeLe > DUREE_MARQUE_ECRITURE && !isHalfDone(stored)) {
     oublierEcriture(type, id);
     return null;
   }
@@ -104,22 +104,22 @@ export function majEcriture(
     plan: steps.length > 0 ? steps : undefined,
     incertaine,
   };
-  poserMarqueEcriture(cleDeRangement(type, id), JSON.stringify(kept), hasLeft(kept));
+  poserMarqueEcriture(storageKey(type, id), JSON.stringify(kept), hasLeft(kept));
   return kept;
 }
 
-export function noterExtra(type: string, id: string, champ: string, valeur: unknown): void {
+export function noterExtra(type: string, id: string, field: string, value: unknown): void {
   const marker = lireEcriture(type, id);
-  if (marker) majEcriture(type, id, { extra: { ...marker.extra, [champ]: valeur } });
+  if (marker) majEcriture(type, id, { extra: { ...marker.extra, [field]: value } });
 }
 
-export const noterContenu = (type: string, id: string, contenu: unknown) => noterExtra(type, id, 'contenu', contenu);
+export const noterContenu = (type: string, id: string, content: unknown) => noterExtra(type, id, 'contenu', content);
 
 /** The write is recorded and its user knows, or he gives it up. */
-export const oublierEcriture = (type: string, id: string) => effacerMarqueEcriture(cleDeRangement(type, id));
+export const oublierEcriture = (type: string, id: string) => effacerMarqueEcriture(storageKey(type, id));
 
 export function newMarker(): MarqueEcriture {
-  const now = plateforme.maintenant();
+  const now = platform.now();
   return {
     cle: nouvelUuid(),
     id: nouvelUuid().replace(/-/g, '').slice(0, 20),
@@ -146,7 +146,7 @@ function fromOlderForm(stored: MarqueEcriture): MarqueEcriture {
   return { ...stored, etapes, requests, turn: 0, seen: vu ?? depart };
 }
 
-export const cleDeRangement = (type: string, id: string) => `${PREFIXE_MARQUE_ECRITURE}${clean(type)}.${clean(id)}`;
+export const storageKey = (type: string, id: string) => `${PREFIXE_MARQUE_ECRITURE}${clean(type)}.${clean(id)}`;
 
 const clean = (value: unknown) =>
   String(value ?? '')
@@ -185,32 +185,31 @@ const LONGEST_REQUEST_MS = 100_000;
 export const isTravelling = (marker: MarqueEcriture) =>
   states(marker).includes('travelling') &&
   // A clock set back a little is no reason to trust a check, one set back by a day no reason to wait that long.
-  Math.abs(plateforme.maintenant() - (marker.seen ?? 0)) < LONGEST_REQUEST_MS;
+  Math.abs(platform.now() - (marker.seen ?? 0)) < LONGEST_REQUEST_MS;
 
 // ---------- The forms that hold markers ----------
 
 /** One opening of a form. */
-export interface FormeEcriture {
+export interface EcritureForm {
   readonly type: string;
   readonly id: string;
 }
 
-const openForms = new Map<string, FormeEcriture>();
+const openForms = new Map<string, EcritureForm>();
 
 /** The form holds its marker until the result is called. One under which nothing has left goes with the form. */
-export function tenirEcriture(form: FormeEcriture): Annuler {
+export function holdEcriture(form: EcritureForm): Stop {
   const { type, id } = form;
-  openForms.set(cleDeRangement(type, id), form);
+  openForms.set(storageKey(type, id), form);
   ecritureAEnvoyer(type, id);
   return () => {
-    if (formeOuverte(type, id) === form) openForms.delete(cleDeRangement(type, id));
+    if (openForm(type, id) === form) openForms.delete(storageKey(type, id));
     const marker = lireEcriture(type, id);
     if (marker && !hasLeft(marker)) oublierEcriture(type, id);
   };
 }
 
-export const formeOuverte = (type: string, id: string): FormeEcriture | undefined =>
-  openForms.get(cleDeRangement(type, id));
+export const openForm = (type: string, id: string): EcritureForm | undefined => openForms.get(storageKey(type, id));
 
 /** The marker under which something has left, else a fresh one. */
 export function ecritureAEnvoyer(type: string, id: string): MarqueEcriture {

@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
-import { ErreurApi } from '../link/erreurs';
-import { installerPlateforme } from '../link/plateforme';
-import { ouvrirSession } from '../link/session';
+import { ErreurApi } from '../link/errors';
+import { installPlatform } from '../link/platform';
+import { openSession } from '../link/session';
 import { pressOn, settle } from './delivery';
-import { hasLeft, lireEcriture, oublierEcriture, owesAnswer, tenirEcriture } from './marker';
+import { hasLeft, holdEcriture, lireEcriture, oublierEcriture, owesAnswer } from './marker';
 import { MSG_VERIFICATION_IMPOSSIBLE, recordCashEntry, recordDocument } from './record';
 import { recordSteps } from './recordSteps';
 
@@ -26,7 +26,7 @@ let server: Server;
 
 beforeEach(() => {
   phone = createPhone();
-  installerPlateforme(phone.plateforme);
+  installPlatform(phone.platform);
   server = createServer();
 });
 
@@ -94,13 +94,13 @@ describe('a document', () => {
 
   test('that arrives after all meets its own id, whatever was entered since, also from another opening', async () => {
     server.fates.push('late');
-    const close = tenirEcriture({ type: 'facture', id: 'F1' });
+    const close = holdEcriture({ type: 'facture', id: 'F1' });
     expect(await record('a')).toBe('Jamais reçu');
     // That this one never left says nothing of the one before.
     server.fates.push('offline');
     await record('a');
     close();
-    tenirEcriture({ type: 'facture', id: 'F1' });
+    holdEcriture({ type: 'facture', id: 'F1' });
     const sending = record('b');
     server.arrive();
     expect(await sending).toBe('sameId');
@@ -132,7 +132,7 @@ describe('a document', () => {
     server.fates.push('lost');
     await record('a');
     const sending = record('a');
-    ouvrirSession({ id: 'U2', username: 'b', fullName: 'B', role: 'cashier', warehouseIds: [], modules: null }, 'b');
+    openSession({ id: 'U2', username: 'b', fullName: 'B', role: 'cashier', warehouseIds: [], modules: null }, 'b');
     expect(await sending).toBe(MSG_VERIFICATION_IMPOSSIBLE);
     expect(await record('a')).toBe('recorded');
   });
@@ -146,7 +146,7 @@ describe('a document', () => {
 
   test('leaves no doubt once its user has read why it was refused, and one when he had left', async () => {
     const state = () => [lireEcriture('facture', 'F1')!].map((marker) => [hasLeft(marker), owesAnswer(marker)])[0];
-    const close = tenirEcriture({ type: 'facture', id: 'F1' });
+    const close = holdEcriture({ type: 'facture', id: 'F1' });
     for (const fate of ['refused', 'offline'] as const) {
       server.fates.push(fate);
       await record('a');
@@ -268,7 +268,7 @@ describe('a plan of several requests', () => {
   });
 
   test('sends nothing more once its user has left', async () => {
-    const close = tenirEcriture({ type: 'avance', id: 'E1' });
+    const close = holdEcriture({ type: 'avance', id: 'E1' });
     const sending = record('a');
     close();
     expect(await sending).toContain('Rien n’est renvoyé');

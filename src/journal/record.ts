@@ -1,5 +1,5 @@
 import { answered, ask, deliver, type Press, pressOn, settle } from './delivery';
-import { type ExtraEcriture, hasLeft, lireEcriture, type MarqueEcriture, majEcriture, ONE, sameJson } from './marker';
+import { type EcritureExtra, hasLeft, lireEcriture, type MarqueEcriture, majEcriture, ONE, sameJson } from './marker';
 import type { ResultatVerification } from './verifierEnregistrement';
 
 export const MSG_VERIFICATION_IMPOSSIBLE =
@@ -56,7 +56,7 @@ type Entry<C> = Pick<CashWrite<C>, 'entry' | 'same' | 'find'>;
 export async function checkEarlier<C>(
   press: Press,
   { entry, same = sameJson, find }: Entry<C>,
-): Promise<{ outcome?: RecordOutcome<C>; extra?: ExtraEcriture }> {
+): Promise<{ outcome?: RecordOutcome<C>; extra?: EcritureExtra }> {
   const earlier = lireEcriture(press.type, press.id);
   if (!earlier || !hasLeft(earlier)) return {};
   const before = entryOf<C>(earlier);

@@ -1,4 +1,4 @@
-import { ErreurApi } from '../link/erreurs';
+import { ErreurApi } from '../link/errors';
 import {
   answered,
   ask,
@@ -22,7 +22,7 @@ import {
   sameJson,
 } from './marker';
 
-const MSG_ETAPE_INVERIFIABLE =
+const MSG_STEP_UNVERIFIABLE =
   'Impossible de vérifier ce qui a été enregistré (serveur injoignable). Rien n’est renvoyé : réessayez quand la connexion revient.';
 
 /** One request of a write that takes several. */
@@ -142,10 +142,10 @@ export async function recordSteps<E>(
   return { found, sent };
 }
 
-const cannotTell = () => new ErreurApi(0, MSG_ETAPE_INVERIFIABLE, { peutEtreEnregistre: true });
+const cannotTell = () => new ErreurApi(0, MSG_STEP_UNVERIFIABLE, { peutEtreEnregistre: true });
 
-export function texteEtapesFaites(faites: number, total: number): string {
-  return faites > 1
-    ? `${faites} étapes sur ${total} enregistrées : appuyez sur Reprendre pour finir`
-    : `${faites} étape sur ${total} enregistrée : appuyez sur Reprendre pour finir`;
+export function texteEtapesFaites(done: number, total: number): string {
+  return done > 1
+    ? `${done} étapes sur ${total} enregistrées : appuyez sur Reprendre pour finir`
+    : `${done} étape sur ${total} enregistrée : appuyez sur Reprendre pour finir`;
 }

@@ -3,7 +3,7 @@ import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
-import { installerPlateforme } from '../link/plateforme';
+import { installPlatform } from '../link/platform';
 import { BandeauEnvoiPrecedent, MessageEnvoi } from './BandeauEnvoiPrecedent';
 import { marquerEnvoyee } from './given';
 import { lireEcriture, noterContenu, noterExtra } from './marker';
@@ -14,7 +14,7 @@ import { useEnvoiPrecedent } from './useEnvoiPrecedent';
 import type { ConstatVerification } from './verifierEnregistrement';
 
 /** The answers to the checks that the sheet started. */
-let checks: { answer: (constat: ConstatVerification) => void; fail: (error: Error) => void }[];
+let checks: { answer: (finding: ConstatVerification) => void; fail: (error: Error) => void }[];
 let write: EcritureHandle;
 
 /** A sheet that records a return, as far as the earlier send matters. */
@@ -52,12 +52,12 @@ const banner = () => document.querySelector('.note')?.textContent ?? '';
 const blocked = () => document.querySelector<HTMLButtonElement>('[type=submit]')!.disabled;
 const press = (label: string) =>
   act(async () => [...document.querySelectorAll('button')].find(({ textContent }) => textContent === label)!.click());
-const answer = (constat: ConstatVerification) => act(async () => checks.pop()!.answer(constat));
+const answer = (finding: ConstatVerification) => act(async () => checks.pop()!.answer(finding));
 const marker = () => lireEcriture('retour', 'BRD-1');
 
 beforeEach(() => {
   phone = createPhone({ now: new Date(2027, 0, 4, 9, 5).getTime() });
-  installerPlateforme(phone.plateforme);
+  installPlatform(phone.platform);
   checks = [];
   root = createRoot(document.body.appendChild(document.createElement('div')));
 });
@@ -163,7 +163,7 @@ test('the answer of a check counts only for the sheet that asked, and not while 
 
 test('sentences leave out what is not known', () => {
   const today = new Date(phone.now()).toISOString();
-  const start = (texte: string) => texte.slice(0, texte.indexOf('enregistré'));
+  const start = (text: string) => text.slice(0, text.indexOf('enregistré'));
   expect(start(texteAutreSaisie('La facture précédente', 'F-12', today, 'e'))).toBe(
     'La facture précédente (« F-12 », envoyé aujourd’hui à 09 h 05) était déjà ',
   );

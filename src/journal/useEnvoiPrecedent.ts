@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
-import { useDernier } from '../kit/useDernier';
+import { useLatest } from '../kit/useLatest';
 import { watchEarlierSend } from './earlierSend';
 import { type MarqueEcriture, oublierEcriture } from './marker';
 import { entryOf, findOne } from './record';
@@ -14,53 +14,53 @@ export type EnvoiPrecedent = {
   envoyeLe: string;
 } & ({ etat: 'verification' | 'absent' | 'inconnu'; message?: undefined } | { etat: 'retrouve'; message: string });
 
-type Verifier = (marque: MarqueEcriture) => Promise<ConstatVerification>;
+type Check = (marker: MarqueEcriture) => Promise<ConstatVerification>;
 
 /** Checks the earlier send as soon as the sheet opens; while `bloque`, the sheet sends nothing. */
-export function useEnvoiPrecedent(actif: boolean, type: string, id: string, verifier: Verifier) {
-  const [precedent, montrer] = useState<EnvoiPrecedent | null>(null);
-  const dernier = useDernier(verifier);
-  const controle = useMemo(
-    () => controlerEnvoiPrecedent(type, id, (marque) => dernier.current(marque), montrer),
-    [type, id, dernier],
+export function useEnvoiPrecedent(active: boolean, type: string, id: string, check: Check) {
+  const [precedent, show] = useState<EnvoiPrecedent | null>(null);
+  const latest = useLatest(check);
+  const control = useMemo(
+    () => envoiPrecedentControl(type, id, (marker) => latest.current(marker), show),
+    [type, id, latest],
   );
   useEffect(() => {
-    if (!actif) return;
-    void controle.reverifier();
-    return controle.fermer;
-  }, [actif, controle]);
-  return { precedent, bloque: precedent?.etat === 'verification' || precedent?.etat === 'inconnu', ...controle };
+    if (!active) return;
+    void control.reverifier();
+    return control.fermer;
+  }, [active, control]);
+  return { precedent, bloque: precedent?.etat === 'verification' || precedent?.etat === 'inconnu', ...control };
 }
 
 const ETATS = { checking: 'verification', unknown: 'inconnu', absent: 'absent', partly: 'absent' } as const;
 
-export function controlerEnvoiPrecedent(
+export function envoiPrecedentControl(
   type: string,
   id: string,
-  verifier: Verifier,
-  montrer: (precedent: EnvoiPrecedent | null) => void,
+  verifier: Check,
+  show: (earlier: EnvoiPrecedent | null) => void,
 ) {
   let message = '';
-  const verifierUn = findOne(async (marque) => {
-    const constat = await verifier(marque);
-    if (constat) message = constat.message;
-    return constat;
+  const verifierUn = findOne(async (marker) => {
+    const finding = await verifier(marker);
+    if (finding) message = finding.message;
+    return finding;
   });
   const { check, drop } = watchEarlierSend(type, id, verifierUn, (earlier) => {
-    if (!earlier) return montrer(null);
+    if (!earlier) return show(null);
     const { state, marker } = earlier;
     const libelle = String(entryOf<{ libelle?: unknown }>(marker)?.libelle ?? '');
-    const envoi = { libelle, envoyeLe: marker.date };
-    if (state !== 'recorded') return montrer({ etat: ETATS[state], ...envoi });
-    montrer({
+    const sent = { libelle, envoyeLe: marker.date };
+    if (state !== 'recorded') return show({ etat: ETATS[state], ...sent });
+    show({
       etat: 'retrouve',
       message: marker.extra?.mixed ? texteMemeIdentifiant('Un document') : message,
-      ...envoi,
+      ...sent,
     });
   });
   const fermer = () => {
     drop();
-    montrer(null);
+    show(null);
   };
   return {
     reverifier: check,

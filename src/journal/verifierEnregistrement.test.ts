@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { ErreurApi } from '../link/erreurs';
+import { ErreurApi } from '../link/errors';
 import {
   caisseFermeeDepuis,
   caisseOuverteDepuis,

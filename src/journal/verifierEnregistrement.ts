@@ -1,8 +1,8 @@
-import { centimes, nombre } from '../kit/centimes';
+import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriary } from '../kit/formats';
-import { drapeau, listeOuTexte } from '../kit/valeurs';
+import { isTrue, parseList } from '../kit/recordValues';
 import { apiRequest } from '../link/apiRequest';
-import { ErreurApi } from '../link/erreurs';
+import { ErreurApi } from '../link/errors';
 
 /**
  * After a lost answer: asks the server computer whether the write was recorded. No check ever fails: what it could not
@@ -20,10 +20,10 @@ type Document = Record<string, unknown>;
 // By record: the phone chose its id, so its presence proves the write.
 
 export const documentPresent = (collection: string, id: string): Promise<ResultatVerification> =>
-  constater(async () => {
-    const document = await lire(collection, id);
+  findOut(async () => {
+    const document = await read(collection, id);
     return document !== null && !document.deletedAt;
-  }, jamaisRecu);
+  }, neverReceived);
 
 export const paiementPresent = (id: string) => documentPresent('payments', id);
 
@@ -32,9 +32,9 @@ export async function verifierDocument(collection: string, id: string, message: 
 }
 
 export const mouvementDeDocumentExiste = (documentId: string): Promise<ResultatVerification> =>
-  constater(async () => {
-    const mouvements = await demander('/treasury_movements/query', { where: { documentId }, limit: 1 });
-    return Array.isArray(mouvements) && mouvements.length > 0;
+  findOut(async () => {
+    const movements = await ask('/treasury_movements/query', { where: { documentId }, limit: 1 });
+    return Array.isArray(movements) && movements.length > 0;
   });
 
 // By counting: the server chose the id, but one more matching record than just before the send proves the write.
@@ -44,104 +44,104 @@ export interface RepereCompte {
   n: number;
 }
 
-interface OptionsCompte {
+interface CountOptions {
   description?: string;
   /** The snapshot as the write marker kept it. */
   repere: unknown;
 }
 
 export const repereMouvementCaisse = (treasuryId: string, type: string, amount: number, description?: string) =>
-  prendreRepere('treasury_movements', { treasuryId, type, amount, description });
+  takeCount('treasury_movements', { treasuryId, type, amount, description });
 
 export const mouvementCaisseEnregistre = (
   treasuryId: string,
   type: string,
   amount: number,
-  { description, repere }: OptionsCompte,
-) => comparerRepere('treasury_movements', { treasuryId, type, amount, description }, repere);
+  { description, repere }: CountOptions,
+) => compareCount('treasury_movements', { treasuryId, type, amount, description }, repere);
 
 export const repereTransfert = (from: string, to: string, amount: number, description?: string) =>
-  prendreRepere('treasury_transfers', criteresTransfert(from, to, amount, description));
+  takeCount('treasury_transfers', transferCriteria(from, to, amount, description));
 
-export const transfertEnregistre = (from: string, to: string, amount: number, { description, repere }: OptionsCompte) =>
-  comparerRepere('treasury_transfers', criteresTransfert(from, to, amount, description), repere);
+export const transfertEnregistre = (from: string, to: string, amount: number, { description, repere }: CountOptions) =>
+  compareCount('treasury_transfers', transferCriteria(from, to, amount, description), repere);
 
 export const repereMouvementDocument = (documentId: string, type: string, amount: number) =>
-  prendreRepere('treasury_movements', { documentId, type, amount });
+  takeCount('treasury_movements', { documentId, type, amount });
 
-export const mouvementDocumentEnregistre = (documentId: string, type: string, amount: number, repere: unknown) =>
-  comparerRepere('treasury_movements', { documentId, type, amount }, repere);
+export const mouvementDocumentEnregistre = (documentId: string, type: string, amount: number, snapshot: unknown) =>
+  compareCount('treasury_movements', { documentId, type, amount }, snapshot);
 
 // By state: a cash box or a transfer is no longer as it was before the send.
 
-/** `avantLe`: the `openedAt` noted before the send. */
-export const caisseOuverteDepuis = (treasuryId: string, avantLe?: unknown): Promise<ResultatVerification> =>
-  constater(async () => {
-    const caisse = await lire('treasuries', treasuryId);
-    return caisse !== null && drapeau(caisse.isOpen) && (caisse.openedAt ?? null) !== (avantLe ?? null);
+/** `earlier`: the `openedAt` noted before the send. */
+export const caisseOuverteDepuis = (treasuryId: string, earlier?: unknown): Promise<ResultatVerification> =>
+  findOut(async () => {
+    const treasury = await read('treasuries', treasuryId);
+    return treasury !== null && isTrue(treasury.isOpen) && (treasury.openedAt ?? null) !== (earlier ?? null);
   });
 
-/** `avantLe`: the `closedAt` noted before the send. */
-export const caisseFermeeDepuis = (treasuryId: string, avantLe?: unknown): Promise<ResultatVerification> =>
-  constater(async () => {
-    const caisse = await lire('treasuries', treasuryId);
-    return caisse !== null && !drapeau(caisse.isOpen) && (caisse.closedAt ?? null) !== (avantLe ?? null);
+/** `earlier`: the `closedAt` noted before the send. */
+export const caisseFermeeDepuis = (treasuryId: string, earlier?: unknown): Promise<ResultatVerification> =>
+  findOut(async () => {
+    const treasury = await read('treasuries', treasuryId);
+    return treasury !== null && !isTrue(treasury.isOpen) && (treasury.closedAt ?? null) !== (earlier ?? null);
   });
 
 export const decisionTransfertAppliquee = (
-  transfertId: string,
+  transferId: string,
   action: 'validate' | 'reject' | 'cancel',
 ): Promise<ResultatVerification> =>
-  constater(async () => {
-    const transfert = await lire('treasury_transfers', transfertId);
-    return transfert?.status === { validate: 'validated', reject: 'rejected', cancel: 'cancelled' }[action];
-  }, jamaisRecu);
+  findOut(async () => {
+    const transfer = await read('treasury_transfers', transferId);
+    return transfer?.status === { validate: 'validated', reject: 'rejected', cancel: 'cancelled' }[action];
+  }, neverReceived);
 
 // In settlement slips, which the office may merge while the answer is lost.
 
 /** Where a document lies now. */
-export interface PlaceDocument {
+export interface DocumentPlace {
   /** Empty when the slip has no number. */
   numero: string;
   /** In another slip than the one asked about. */
   fusionne: boolean;
 }
 
-export function documentDansBordereau(slipId: string, documentId: string): Promise<PlaceDocument | false | null> {
-  let trouve = false;
-  const place: PlaceDocument = { numero: '', fusionne: false };
-  const resultat = () => trouve && place;
-  return constater(async () => {
+export function documentDansBordereau(slipId: string, documentId: string): Promise<DocumentPlace | false | null> {
+  let found = false;
+  const place: DocumentPlace = { numero: '', fusionne: false };
+  const result = () => found && place;
+  return findOut(async () => {
     // On to the last slip even after a find: that is where the user has to look.
-    for await (const { id, bordereau } of suivreFusions(slipId)) {
-      trouve ||= contient(bordereau, [documentId]);
-      place.numero = texte(bordereau.number);
+    for await (const { id, bordereau } of followMerges(slipId)) {
+      found ||= contains(bordereau, [documentId]);
+      place.numero = text(bordereau.number);
       place.fusionne = id !== slipId;
     }
-    return resultat();
-  }, resultat);
+    return result();
+  }, result);
 }
 
-/** `libelle`: the document as the subject of the sentence, such as "Ce retour". */
+/** `label`: the document as the subject of the sentence, such as "Ce retour". */
 export async function verifierDansBordereau(
   slipId: string,
   documentId: string,
-  libelle: string,
+  label: string,
 ): Promise<ConstatVerification> {
   const place = await documentDansBordereau(slipId, documentId);
-  return place && { message: texteDejaEnregistre(libelle, place) };
+  return place && { message: texteDejaEnregistre(label, place) };
 }
 
-export function texteDejaEnregistre(libelle: string, { numero, fusionne }: PlaceDocument): string {
-  const ou = fusionne ? ` (il est dans le bordereau fusionné ${numero || 'du bureau'})` : '';
-  return `${libelle} était déjà enregistré${ou} : l’envoi précédent avait abouti, seule la réponse s’était perdue. Rien n’a été ajouté.`;
+export function texteDejaEnregistre(label: string, { numero, fusionne }: DocumentPlace): string {
+  const where = fusionne ? ` (il est dans le bordereau fusionné ${numero || 'du bureau'})` : '';
+  return `${label} était déjà enregistré${where} : l’envoi précédent avait abouti, seule la réponse s’était perdue. Rien n’a été ajouté.`;
 }
 
 export const numeroBordereau = (slipId: string): Promise<string | null> =>
-  constater(
+  findOut(
     async () => {
-      const bordereau = await lire('settlement_slips', slipId);
-      return bordereau && (texte(bordereau.number) || slipId);
+      const slip = await read('settlement_slips', slipId);
+      return slip && (text(slip.number) || slipId);
     },
     () => slipId,
   );
@@ -168,26 +168,26 @@ export interface ConstatRapprochement {
   incertain: boolean;
 }
 
-export async function verdictRapprochement(tentative: ReconciliationAttempt): Promise<ConstatRapprochement> {
-  const { sessionId, slipId, nuAmount, embAmount, isRounding, roundNu, roundEmb } = tentative;
-  const attendues = [nuAmount > 0, embAmount > 0, Boolean(isRounding && (roundNu || roundEmb))] as const;
-  const [nu, emb, arrondi] = await Promise.all([
-    attendues[0] && paiementPresent(`${sessionId}_product`),
-    attendues[1] && paiementPresent(`${sessionId}_packaging`),
-    attendues[2] && documentsDansBordereau(slipId, `${sessionId}_round`),
+export async function verdictRapprochement(attempt: ReconciliationAttempt): Promise<ConstatRapprochement> {
+  const { sessionId, slipId, nuAmount, embAmount, isRounding, roundNu, roundEmb } = attempt;
+  const expected = [nuAmount > 0, embAmount > 0, Boolean(isRounding && (roundNu || roundEmb))] as const;
+  const [nu, emb, rounding] = await Promise.all([
+    expected[0] && paiementPresent(`${sessionId}_product`),
+    expected[1] && paiementPresent(`${sessionId}_packaging`),
+    expected[2] && documentsDansBordereau(slipId, `${sessionId}_round`),
   ]);
-  const constats = [nu, emb, arrondi];
-  const trouvees = constats.filter(Boolean).length;
-  const incertain = constats.includes(null);
+  const findings = [nu, emb, rounding];
+  const found = findings.filter(Boolean).length;
+  const incertain = findings.includes(null);
   let verdict: ConstatRapprochement['verdict'] = 'partielle';
   if (incertain) verdict = 'inconnue';
-  else if (trouvees === 0) verdict = 'absente';
-  else if (trouvees === attendues.filter(Boolean).length) verdict = 'enregistree';
+  else if (found === 0) verdict = 'absente';
+  else if (found === expected.filter(Boolean).length) verdict = 'enregistree';
   return {
     verdict,
     nuEnregistre: nu === true,
     embEnregistre: emb === true,
-    arrondiEnregistre: arrondi === true,
+    arrondiEnregistre: rounding === true,
     incertain,
   };
 }
@@ -203,27 +203,27 @@ export interface PaiementRetrouve {
   treasuryId?: string;
 }
 
-export const paiementsDeSession = (prefixe: string): Promise<PaiementRetrouve[] | null> =>
-  constater(async () => {
+export const paiementsDeSession = (prefix: string): Promise<PaiementRetrouve[] | null> =>
+  findOut(async () => {
     // "." is the character after "-": the range holds the ids that begin with the prefix and "-".
-    const where = { id: { $gte: `${prefixe}-`, $lt: `${prefixe}.` } };
-    const paiements = await demander('/payments/query', { where });
-    return Array.isArray(paiements) ? paiements.flatMap((paiement) => lirePaiement(paiement, `${prefixe}-`)) : null;
+    const where = { id: { $gte: `${prefix}-`, $lt: `${prefix}.` } };
+    const payments = await ask('/payments/query', { where });
+    return Array.isArray(payments) ? payments.flatMap((payment) => readPayment(payment, `${prefix}-`)) : null;
   });
 
-function lirePaiement(paiement: Document, debut: string): PaiementRetrouve[] {
-  const id = texte(paiement.id);
+function readPayment(payment: Document, start: string): PaiementRetrouve[] {
+  const id = text(payment.id);
   const [, sessionId, part] = /^(.*)_(product|packaging)$/.exec(id) ?? [];
-  const montant = centimes(nombre(paiement.amount));
-  if (!sessionId || !id.startsWith(debut) || paiement.deletedAt || montant <= 0) return [];
+  const montant = roundToCent(toNumber(payment.amount));
+  if (!sessionId || !id.startsWith(start) || payment.deletedAt || montant <= 0) return [];
   return [
     {
       id,
       sessionId,
       part: part as PaiementRetrouve['part'],
       montant,
-      slipId: texte(paiement.settlementSlipId),
-      ...(paiement.treasuryId ? { treasuryId: texte(paiement.treasuryId) } : {}),
+      slipId: text(payment.settlementSlipId),
+      ...(payment.treasuryId ? { treasuryId: text(payment.treasuryId) } : {}),
     },
   ];
 }
@@ -234,171 +234,171 @@ export type EtatDocumentFournisseur =
   { etat: 'present' | 'supprime'; doc: Document } | { etat: 'absent' | 'inconnu'; doc?: undefined };
 
 export async function lireDocumentFournisseur(id: string): Promise<EtatDocumentFournisseur> {
-  const lu = await constater<EtatDocumentFournisseur>(
+  const result = await findOut<EtatDocumentFournisseur>(
     async () => {
-      const doc = await lire('supplier_documents', id);
+      const doc = await read('supplier_documents', id);
       return doc && { etat: doc.deletedAt ? 'supprime' : 'present', doc };
     },
     () => ({ etat: 'absent' }),
   );
-  return lu ?? { etat: 'inconnu' };
+  return result ?? { etat: 'inconnu' };
 }
 
 export function paiementCorrespond(
   document: unknown,
-  attendu: { amount: number; type: string; treasuryId?: string },
+  expected: { amount: number; type: string; treasuryId?: string },
 ): boolean {
-  if (!estDocument(document)) return false;
+  if (!isDocument(document)) return false;
   const { type, amount, paymentType, treasuryId } = document;
   return (
     (type ?? 'payment') === 'payment' &&
     typeof amount === 'number' &&
-    Math.abs(amount - attendu.amount) <= 0.005 &&
-    (paymentType === 'packaging') === (attendu.type === 'packaging') &&
-    (!treasuryId || !attendu.treasuryId || texte(treasuryId) === attendu.treasuryId)
+    Math.abs(amount - expected.amount) <= 0.005 &&
+    (paymentType === 'packaging') === (expected.type === 'packaging') &&
+    (!treasuryId || !expected.treasuryId || text(treasuryId) === expected.treasuryId)
   );
 }
 
 /**
  * The outcome of one send of supplier payments, of which there are at most two: goods ("N") and packaging ("E").
- * `cibles` holds the letters of those that were sent.
+ * `targets` holds the letters of those that were sent.
  */
 export async function verifierPaiementFournisseur(
   base: string,
-  cibles: string,
+  targets: string,
 ): Promise<{ supprime: boolean; message: string } | false | null> {
-  const lettres = ['N', 'E'] as const;
-  const lectures = lettres.map((lettre) => lireDocumentFournisseur(`SPAY${base}${lettre}`));
-  const paiements = (await Promise.all(lectures)).map((lecture, i) => ({ ...lecture, lettre: lettres[i]! }));
-  const nommer = (voulu: EtatDocumentFournisseur['etat']) =>
-    paiements.flatMap(({ etat, doc }) => (etat === voulu && doc ? [nomPaiement(doc)] : [])).join(' et ');
+  const letters = ['N', 'E'] as const;
+  const readings = letters.map((letter) => lireDocumentFournisseur(`SPAY${base}${letter}`));
+  const payments = (await Promise.all(readings)).map((reading, i) => ({ ...reading, letter: letters[i]! }));
+  const nameAll = (wanted: EtatDocumentFournisseur['etat']) =>
+    payments.flatMap(({ etat, doc }) => (etat === wanted && doc ? [paymentName(doc)] : [])).join(' et ');
 
-  const presents = nommer('present');
-  if (presents) {
-    const manquants = paiements
-      .filter(({ etat, lettre }) => etat !== 'present' && cibles.includes(lettre))
-      .map(({ etat, lettre }) => {
-        const part = lettre === 'E' ? 'Emballage' : 'NU';
+  const presentNames = nameAll('present');
+  if (presentNames) {
+    const missing = payments
+      .filter(({ etat, letter }) => etat !== 'present' && targets.includes(letter))
+      .map(({ etat, letter }) => {
+        const part = letter === 'E' ? 'Emballage' : 'NU';
         return etat === 'inconnu'
           ? ` Le paiement ${part} n’a pas pu être vérifié : regardez le bordereau.`
           : ` Le paiement ${part} de ce même envoi n’est PAS enregistré.`;
       });
-    const message = `Le paiement ${presents} envoyé plus tôt était déjà enregistré : l’envoi avait abouti, seule la réponse s’était perdue. Rien n’a été ajouté ni débité une 2e fois.${manquants.join('')} Regardez le bordereau, puis saisissez un nouveau paiement s’il en manque un.`;
+    const message = `Le paiement ${presentNames} envoyé plus tôt était déjà enregistré : l’envoi avait abouti, seule la réponse s’était perdue. Rien n’a été ajouté ni débité une 2e fois.${missing.join('')} Regardez le bordereau, puis saisissez un nouveau paiement s’il en manque un.`;
     return { supprime: false, message };
   }
-  if (paiements.some(({ etat }) => etat === 'inconnu')) return null;
-  const supprimes = nommer('supprime');
+  if (payments.some(({ etat }) => etat === 'inconnu')) return null;
+  const deleted = nameAll('supprime');
   return (
-    supprimes !== '' && {
+    deleted !== '' && {
       supprime: true,
-      message: `Le paiement ${supprimes} envoyé plus tôt a été supprimé au bureau : il n’est plus enregistré. Saisissez-le de nouveau si besoin.`,
+      message: `Le paiement ${deleted} envoyé plus tôt a été supprimé au bureau : il n’est plus enregistré. Saisissez-le de nouveau si besoin.`,
     }
   );
 }
 
-const nomPaiement = ({ paymentType, amount }: Document) =>
-  `${paymentType === 'packaging' ? 'Emballage' : 'NU'} de ${formatAriary(nombre(amount))}`;
+const paymentName = ({ paymentType, amount }: Document) =>
+  `${paymentType === 'packaging' ? 'Emballage' : 'NU'} de ${formatAriary(toNumber(amount))}`;
 
 // Before a cash box is deleted.
 
 export const MSG_VERIFICATION_RESEAU =
   "Vérification impossible (réseau) : rien n'a été supprimé. Réessayez avec une connexion stable.";
 
-export interface ReferencesCaisse {
+export interface CaisseReferences {
   movements: boolean;
   transfers: boolean;
   receipts: boolean;
 }
 
-export const referencesCaisse = (treasuryId: string): Promise<ReferencesCaisse | null> =>
-  constater(async () => {
-    const reponse = await demander('/_operations/check-references', { entity: 'treasury', id: treasuryId });
-    if (!estDocument(reponse)) return null;
-    const { movements, transfers, receipts } = reponse;
-    const complet = [movements, transfers, receipts].every((reference) => typeof reference === 'boolean');
-    return complet ? ({ movements, transfers, receipts } as ReferencesCaisse) : null;
+export const referencesCaisse = (treasuryId: string): Promise<CaisseReferences | null> =>
+  findOut(async () => {
+    const answer = await ask('/_operations/check-references', { entity: 'treasury', id: treasuryId });
+    if (!isDocument(answer)) return null;
+    const { movements, transfers, receipts } = answer;
+    const complete = [movements, transfers, receipts].every((reference) => typeof reference === 'boolean');
+    return complete ? ({ movements, transfers, receipts } as CaisseReferences) : null;
   });
 
 // ---------- Requests ----------
 
-/** Runs a check. Its failure means "cannot tell"; where the server says that the record does not exist, `siAbsent`. */
-async function constater<T>(verifier: () => Promise<T | null>, siAbsent?: () => T | null): Promise<T | null> {
+/** Runs a check. Its failure means "cannot tell"; where the server says that the record does not exist, `ifAbsent`. */
+async function findOut<T>(check: () => Promise<T | null>, ifAbsent?: () => T | null): Promise<T | null> {
   try {
-    return await verifier();
-  } catch (erreur) {
-    return siAbsent && erreur instanceof ErreurApi && erreur.status === 404 ? siAbsent() : null;
+    return await check();
+  } catch (error) {
+    return ifAbsent && error instanceof ErreurApi && error.status === 404 ? ifAbsent() : null;
   }
 }
 
-const jamaisRecu = () => false;
+const neverReceived = () => false;
 
-const demander = (chemin: string, body: Document) => apiRequest(chemin, { method: 'POST', body });
+const ask = (path: string, body: Document) => apiRequest(path, { method: 'POST', body });
 
 /** The record, or null when the server answers without one. */
-async function lire(collection: string, id: string): Promise<Document | null> {
-  const reponse = await apiRequest(`/${collection}/${encodeURIComponent(id)}`);
-  if (!reponse) return null;
-  if (!estDocument(reponse)) throw new Error(`${collection}: not a record`);
-  return reponse;
+async function read(collection: string, id: string): Promise<Document | null> {
+  const answer = await apiRequest(`/${collection}/${encodeURIComponent(id)}`);
+  if (!answer) return null;
+  if (!isDocument(answer)) throw new Error(`${collection}: not a record`);
+  return answer;
 }
 
 /** The slip, then those it was merged into, one after another. */
-async function* suivreFusions(slipId: string) {
+async function* followMerges(slipId: string) {
   let id = slipId;
-  for (let lus = 0; lus < 5; lus++) {
-    const bordereau = await lire('settlement_slips', id);
+  for (let reads = 0; reads < 5; reads++) {
+    const bordereau = await read('settlement_slips', id);
     if (!bordereau) throw new Error('settlement_slips: no record');
     yield { id, bordereau };
     if (bordereau.status !== 'merged' || !bordereau.mergedIntoId) return;
-    id = texte(bordereau.mergedIntoId);
+    id = text(bordereau.mergedIntoId);
   }
 }
 
 /** A rounding on both parts of a slip is two documents, named after one base. */
 const documentsDansBordereau = (slipId: string, base: string): Promise<ResultatVerification> =>
-  constater(async () => {
-    for await (const { bordereau } of suivreFusions(slipId)) {
-      if (contient(bordereau, [base, `${base}_nu`, `${base}_emb`])) return true;
+  findOut(async () => {
+    for await (const { bordereau } of followMerges(slipId)) {
+      if (contains(bordereau, [base, `${base}_nu`, `${base}_emb`])) return true;
     }
     return false;
-  }, jamaisRecu);
+  }, neverReceived);
 
-const contient = (bordereau: Document, ids: string[]) =>
-  listeOuTexte<Document | null>(bordereau.documents).some((document) => ids.includes(texte(document?.id)));
+const contains = (slip: Document, ids: string[]) =>
+  parseList<Document | null>(slip.documents).some((document) => ids.includes(text(document?.id)));
 
-type Criteres = Record<string, string | number | undefined>;
+type Criteria = Record<string, string | number | undefined>;
 
-const criteresTransfert = (from: string, to: string, amount: number, description?: string): Criteres => ({
+const transferCriteria = (from: string, to: string, amount: number, description?: string): Criteria => ({
   fromTreasuryId: from,
   toTreasuryId: to,
   amount,
   description: description?.trim() || undefined,
 });
 
-async function prendreRepere(table: string, criteres: Criteres): Promise<RepereCompte | null> {
-  const n = await compter(table, criteres);
+async function takeCount(table: string, criteria: Criteria): Promise<RepereCompte | null> {
+  const n = await count(table, criteria);
   return n === null ? null : { n };
 }
 
-async function comparerRepere(table: string, criteres: Criteres, repere: unknown): Promise<ResultatVerification> {
-  const avant = estDocument(repere) ? repere.n : undefined;
-  if (!estCompte(avant)) return null;
-  const maintenant = await compter(table, criteres);
+async function compareCount(table: string, criteria: Criteria, snapshot: unknown): Promise<ResultatVerification> {
+  const before = isDocument(snapshot) ? snapshot.n : undefined;
+  if (!isCount(before)) return null;
+  const now = await count(table, criteria);
   // Fewer than before: records were removed meanwhile, and ours may be among them.
-  return maintenant === null || maintenant < avant ? null : maintenant > avant;
+  return now === null || now < before ? null : now > before;
 }
 
-const compter = (table: string, criteres: Criteres): Promise<number | null> =>
-  constater(async () => {
-    const reponse = await demander(`/${table}/count`, { where: criteres });
-    const lu = estDocument(reponse) ? reponse.count : undefined;
-    const compte = typeof lu === 'string' && lu.trim() ? Number(lu) : lu;
-    return estCompte(compte) ? compte : null;
+const count = (table: string, criteria: Criteria): Promise<number | null> =>
+  findOut(async () => {
+    const answer = await ask(`/${table}/count`, { where: criteria });
+    const result = isDocument(answer) ? answer.count : undefined;
+    const count = typeof result === 'string' && result.trim() ? Number(result) : result;
+    return isCount(count) ? count : null;
   });
 
-const estCompte = (valeur: unknown): valeur is number => Number.isInteger(valeur) && (valeur as number) >= 0;
+const isCount = (value: unknown): value is number => Number.isInteger(value) && (value as number) >= 0;
 
-const estDocument = (valeur: unknown): valeur is Document =>
-  typeof valeur === 'object' && valeur !== null && !Array.isArray(valeur);
+const isDocument = (value: unknown): value is Document =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
 
-const texte = (valeur: unknown): string => String(valeur ?? '');
+const text = (value: unknown): string => String(value ?? '');

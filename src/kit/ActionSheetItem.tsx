@@ -1,17 +1,17 @@
 import type { ReactNode } from 'react';
-import type { Ton } from './couleurs';
-import { onduler } from './gestes';
-import { Icone, type RoleIcone } from './icones';
+import type { Tone } from './colors';
+import { ripple } from './gestures';
+import { Icon, type IconName } from './icons';
 
 export interface ActionSheetItemProps {
   /** `attente` while the action runs. */
-  icon: RoleIcone;
+  icon: IconName;
   label: ReactNode;
   /** One line of explanation. */
   sub?: ReactNode;
   onClick: () => void;
   /** Colour of the icon's tile. */
-  ton?: Ton;
+  ton?: Tone;
   /** A destructive action: always the last row. */
   danger?: boolean;
   disabled?: boolean;
@@ -24,12 +24,12 @@ export function ActionSheetItem({ icon, label, sub, onClick, ton, danger = false
       className={danger ? 'action action--danger tap' : 'action tap'}
       disabled={disabled}
       onClick={(e) => {
-        onduler(e);
+        ripple(e);
         onClick();
       }}
     >
       <span className={ton && !danger ? `tile tile--${ton}` : 'tile'}>
-        <Icone role={icon} />
+        <Icon name={icon} />
       </span>
       <span className="action__text">
         <span className="action__label">{label}</span>

@@ -1,5 +1,5 @@
 import { classerErreurLecture } from './erreurLecture';
-import { BoutonNote, Note } from './Note';
+import { Note, NoteButton } from './Note';
 
 export interface BandeauReessayerProps {
   erreur: unknown;
@@ -11,17 +11,17 @@ export interface BandeauReessayerProps {
 
 /** A failed read above what was read before, which stays on the page. */
 export function BandeauReessayer({ erreur, onRetry, titre, className }: BandeauReessayerProps) {
-  const classee = classerErreurLecture(erreur);
+  const classified = classerErreurLecture(erreur);
   return (
     <Note
-      ton="error"
+      tone="error"
       className={className}
-      texte={
+      text={
         <>
-          <strong>{titre ?? classee.titre}</strong> : {classee.message}
+          <strong>{titre ?? classified.titre}</strong> : {classified.message}
         </>
       }
-      bouton={onRetry && <BoutonNote action={onRetry}>Réessayer</BoutonNote>}
+      button={onRetry && <NoteButton action={onRetry}>Réessayer</NoteButton>}
     />
   );
 }

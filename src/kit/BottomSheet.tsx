@@ -1,7 +1,7 @@
 import { type ReactNode, type RefObject, useEffect, useId, useRef } from 'react';
-import { Couche } from './couche';
+import { Layer } from './layer';
 import { Note } from './Note';
-import { useDernier } from './useDernier';
+import { useLatest } from './useLatest';
 import { useModalBack } from './useModalBack';
 
 export interface BottomSheetProps {
@@ -10,7 +10,7 @@ export interface BottomSheetProps {
   onClose: () => unknown;
   title?: ReactNode;
   /** Stays in place above the scrolling content: a search field, tabs. */
-  enTete?: ReactNode;
+  header?: ReactNode;
   children?: ReactNode;
   /** The sheet's buttons, always visible. */
   footer?: ReactNode;
@@ -25,77 +25,77 @@ export interface BottomSheetProps {
 }
 
 /** Nothing of a closed sheet exists: state that must survive its closing belongs to the caller. */
-export function BottomSheet({ open, ...feuille }: BottomSheetProps) {
-  const estAuDessus = useModalBack(open, feuille.onClose);
-  return open ? <Feuille {...feuille} estAuDessus={estAuDessus} /> : null;
+export function BottomSheet({ open, ...sheet }: BottomSheetProps) {
+  const isTopmost = useModalBack(open, sheet.onClose);
+  return open ? <Sheet {...sheet} isTopmost={isTopmost} /> : null;
 }
 
-function Feuille({
+function Sheet({
   onClose,
   title,
-  enTete,
+  header,
   children,
   footer,
   alerte,
   alerteEntiere = false,
   initialHeightPct = 85,
   dismissThresholdPct = 35,
-  estAuDessus,
-}: Omit<BottomSheetProps, 'open'> & { estAuDessus: () => boolean }) {
-  const panneau = useRef<HTMLElement>(null);
-  const corps = useRef<HTMLDivElement>(null);
-  const idTitre = useId();
-  const fermer = useDernier(onClose);
+  isTopmost,
+}: Omit<BottomSheetProps, 'open'> & { isTopmost: () => boolean }) {
+  const panel = useRef<HTMLElement>(null);
+  const body = useRef<HTMLDivElement>(null);
+  const titleId = useId();
+  const close = useLatest(onClose);
 
   useEffect(() => {
-    const surTouche = (e: KeyboardEvent) => {
-      if (e.key !== 'Escape' || e.defaultPrevented || !estAuDessus()) return;
+    const onKey = (e: KeyboardEvent) => {
+      if (e.key !== 'Escape' || e.defaultPrevented || !isTopmost()) return;
       e.preventDefault();
-      fermer.current();
+      close.current();
     };
-    document.addEventListener('keydown', surTouche);
-    return () => document.removeEventListener('keydown', surTouche);
-  }, [fermer, estAuDessus]);
+    document.addEventListener('keydown', onKey);
+    return () => document.removeEventListener('keydown', onKey);
+  }, [close, isTopmost]);
 
-  useChampEnVue(corps);
-  const glisser = useGlisserPourFermer(panneau, dismissThresholdPct, onClose);
+  useFieldInView(body);
+  const drag = useDragToClose(panel, dismissThresholdPct, onClose);
 
   return (
-    <Couche niveau="sheet" focus={panneau} onDehors={onClose}>
+    <Layer level="sheet" focus={panel} onOutside={onClose}>
       <section
-        ref={panneau}
+        ref={panel}
         className="sheet"
         role="dialog"
         aria-modal="true"
-        aria-labelledby={title ? idTitre : undefined}
+        aria-labelledby={title ? titleId : undefined}
         tabIndex={-1}
         style={{ height: `${initialHeightPct}%` }}
       >
-        <div className="sheet__drag" {...glisser}>
+        <div className="sheet__drag" {...drag}>
           {title && (
-            <h2 className="sheet__title" id={idTitre}>
+            <h2 className="sheet__title" id={titleId}>
               {title}
             </h2>
           )}
         </div>
-        {enTete && <div className="sheet__head">{enTete}</div>}
-        <div className="sheet__body" ref={corps}>
+        {header && <div className="sheet__head">{header}</div>}
+        <div className="sheet__body" ref={body}>
           {children}
         </div>
         {(footer || alerte) && (
           <footer className="sheet__footer">
             {alerte && (
               <Note
-                ton="error"
+                tone="error"
                 className={alerteEntiere ? 'sheet__alert sheet__alert--whole' : 'sheet__alert'}
-                texte={alerte}
+                text={alerte}
               />
             )}
             {footer}
           </footer>
         )}
       </section>
-    </Couche>
+    </Layer>
   );
 }
 
@@ -103,73 +103,73 @@ function Feuille({
 const FOCUS_MS = 280;
 
 /** Puts the user into a field of a sheet that has just opened. */
-export function useFocusOuverture(champ: RefObject<HTMLElement | null>, actif = true): void {
+export function useFocusOnOpen(field: RefObject<HTMLElement | null>, active = true): void {
   useEffect(() => {
-    if (!actif) return;
-    const minuterie = setTimeout(() => champ.current?.focus(), FOCUS_MS);
-    return () => clearTimeout(minuterie);
-  }, [champ, actif]);
+    if (!active) return;
+    const timer = setTimeout(() => field.current?.focus(), FOCUS_MS);
+    return () => clearTimeout(timer);
+  }, [field, active]);
 }
 
 /** The field being typed in stays in sight when the keyboard rises, and when the footer grows by what is typed. */
-function useChampEnVue(corps: RefObject<HTMLElement | null>) {
+function useFieldInView(body: RefObject<HTMLElement | null>) {
   useEffect(() => {
-    const observateur = new ResizeObserver(() => {
-      corps.current?.querySelector('input:focus, textarea:focus')?.scrollIntoView({ block: 'nearest' });
+    const observer = new ResizeObserver(() => {
+      body.current?.querySelector('input:focus, textarea:focus')?.scrollIntoView({ block: 'nearest' });
     });
-    observateur.observe(corps.current!);
-    return () => observateur.disconnect();
-  }, [corps]);
+    observer.observe(body.current!);
+    return () => observer.disconnect();
+  }, [body]);
 }
 
 /** The time of the sheet's own movement, `--time-move` in tokens.css. */
-const GLISSEMENT_MS = 220;
-const RETOUR_MS = 60;
+const SLIDE_MS = 220;
+const RETURN_MS = 60;
 
 /**
  * Drag to dismiss, on the handle zone only. The panel is moved without drawing the sheet again: a long form would
  * not follow the finger.
  */
-function useGlisserPourFermer(panneau: RefObject<HTMLElement | null>, seuilPct: number, onClose: () => unknown) {
-  const fermer = useDernier(onClose);
-  const departY = useRef<number | undefined>(undefined);
-  const minuterie = useRef<ReturnType<typeof setTimeout>>(undefined);
+function useDragToClose(panel: RefObject<HTMLElement | null>, thresholdPct: number, onClose: () => unknown) {
+  const close = useLatest(onClose);
+  const startY = useRef<number | undefined>(undefined);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   // A close that is still to come belongs to this opening: it must not reach the next sheet.
-  useEffect(() => () => clearTimeout(minuterie.current), []);
+  useEffect(() => () => clearTimeout(timer.current), []);
 
-  const placer = (decalage: string, anime: boolean) => {
-    const style = panneau.current?.style;
+  const place = (offset: string, animated: boolean) => {
+    const style = panel.current?.style;
     if (!style) return;
-    style.transition = anime ? 'transform var(--time-move) var(--ease)' : 'none';
-    style.transform = decalage;
+    style.transition = animated ? 'transform var(--time-move) var(--ease)' : 'none';
+    style.transform = offset;
   };
-  const decalage = (e: React.TouchEvent) => Math.max(0, (e.changedTouches[0]?.clientY ?? 0) - (departY.current ?? 0));
+  const offset = (e: React.TouchEvent) => Math.max(0, (e.changedTouches[0]?.clientY ?? 0) - (startY.current ?? 0));
 
-  const lacher = (e: React.TouchEvent) => {
-    if (departY.current === undefined) return;
-    const parcouru = decalage(e);
-    departY.current = undefined;
-    if (parcouru <= (seuilPct / 100) * (panneau.current?.offsetHeight ?? 0)) {
-      placer('', true);
+  const release = (e: React.TouchEvent) => {
+    if (startY.current === undefined) return;
+    const travelled = offset(e);
+    startY.current = undefined;
+    if (travelled <= (thresholdPct / 100) * (panel.current?.offsetHeight ?? 0)) {
+      place('', true);
       return;
     }
-    placer('translateY(100%)', true);
-    minuterie.current = setTimeout(() => {
-      fermer.current();
+    place('translateY(100%)', true);
+    timer.current = setTimeout(() => {
+      close.current();
       // A caller that kept the sheet open sees it come back.
-      minuterie.current = setTimeout(() => placer('', true), RETOUR_MS);
-    }, GLISSEMENT_MS);
+      timer.current = setTimeout(() => place('', true), RETURN_MS);
+    }, SLIDE_MS);
   };
 
   return {
     onTouchStart(e: React.TouchEvent) {
-      clearTimeout(minuterie.current);
-      departY.current = e.touches[0]?.clientY;
+      clearTimeout(timer.current);
+      startY.current = e.touches[0]?.clientY;
     },
     onTouchMove(e: React.TouchEvent) {
-      if (departY.current !== undefined) placer(`translateY(${decalage(e)}px)`, false);
+      if (startY.current !== undefined) place(`translateY(${offset(e)}px)`, false);
     },
-    onTouchEnd: lacher,
-    onTouchCancel: lacher,
+    onTouchEnd: release,
+    onTouchCancel: release,
   };
 }

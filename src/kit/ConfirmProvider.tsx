@@ -1,8 +1,8 @@
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useId, useRef, useState } from 'react';
 import { useLocation } from 'react-router';
-import { Couche } from './couche';
-import { onduler, vibrer } from './gestes';
-import { Icone } from './icones';
+import { ripple, vibrate } from './gestures';
+import { Icon } from './icons';
+import { Layer } from './layer';
 import { useModalBack } from './useModalBack';
 
 export interface ConfirmOptions {
@@ -21,22 +21,22 @@ export interface ConfirmOptions {
 }
 
 /** True when confirmed, false when cancelled in any way. */
-export type Confirmer = (options: ConfirmOptions) => Promise<boolean>;
+export type Confirm = (options: ConfirmOptions) => Promise<boolean>;
 
 interface Question {
   options: ConfirmOptions;
-  resoudre: (reponse: boolean) => void;
+  resolve: (answer: boolean) => void;
 }
 
 /** The dialog hides at once; its caller goes on when the eye has seen it go. */
-const REPONSE_MS = 180;
+const ANSWER_AFTER_MS = 180;
 
-const Contexte = createContext<Confirmer | null>(null);
+const ConfirmContext = createContext<Confirm | null>(null);
 
 /** Whoever asks after his page has gone gets no for an answer: another user may look at the screen by then. */
-export function useConfirm(): Confirmer {
-  const confirmer = useContext(Contexte);
-  if (!confirmer) throw new Error('useConfirm must be used inside ConfirmProvider');
+export function useConfirm(): Confirm {
+  const confirm = useContext(ConfirmContext);
+  if (!confirm) throw new Error('useConfirm must be used inside ConfirmProvider');
   const present = useRef(true);
   useEffect(() => {
     present.current = true;
@@ -44,7 +44,7 @@ export function useConfirm(): Confirmer {
       present.current = false;
     };
   }, []);
-  return useCallback(async (options) => present.current && confirmer(options), [confirmer]);
+  return useCallback(async (options) => present.current && confirm(options), [confirm]);
 }
 
 interface ConfirmProviderProps {
@@ -55,45 +55,45 @@ interface ConfirmProviderProps {
 
 export function ConfirmProvider({ ecran, children }: ConfirmProviderProps) {
   const [question, setQuestion] = useState<Question | null>(null);
-  const posee = useRef<Question | null>(null);
+  const asked = useRef<Question | null>(null);
 
-  const confirmer = useCallback<Confirmer>(
+  const confirm = useCallback<Confirm>(
     (options) =>
-      new Promise((resoudre) => {
-        vibrer(15);
+      new Promise((resolve) => {
+        vibrate(15);
         // The caller of a question that this one replaces must not wait for ever.
-        posee.current?.resoudre(false);
-        posee.current = { options, resoudre };
-        setQuestion(posee.current);
+        asked.current?.resolve(false);
+        asked.current = { options, resolve };
+        setQuestion(asked.current);
       }),
     [],
   );
 
-  const repondre = useCallback((reponse: boolean) => {
-    const repondue = posee.current;
-    if (!repondue) return;
-    vibrer(reponse ? 30 : 10);
-    posee.current = null;
+  const respond = useCallback((answer: boolean) => {
+    const answered = asked.current;
+    if (!answered) return;
+    vibrate(answer ? 30 : 10);
+    asked.current = null;
     setQuestion(null);
-    setTimeout(() => repondue.resoudre(reponse), REPONSE_MS);
+    setTimeout(() => answered.resolve(answer), ANSWER_AFTER_MS);
   }, []);
-  const refuser = useCallback(() => repondre(false), [repondre]);
+  const refuse = useCallback(() => respond(false), [respond]);
 
-  useModalBack(question !== null, refuser);
+  useModalBack(question !== null, refuse);
 
   const { pathname, search } = useLocation();
   // biome-ignore lint/correctness/useExhaustiveDependencies: these changes are the event
-  useEffect(() => refuser, [pathname, search, ecran, refuser]);
+  useEffect(() => refuse, [pathname, search, ecran, refuse]);
 
   return (
-    <Contexte value={confirmer}>
+    <ConfirmContext value={confirm}>
       {children}
-      {question && <Dialogue {...question.options} onReponse={repondre} />}
-    </Contexte>
+      {question && <Dialog {...question.options} onAnswer={respond} />}
+    </ConfirmContext>
   );
 }
 
-function Dialogue({
+function Dialog({
   title,
   message,
   lignes = [],
@@ -102,16 +102,16 @@ function Dialogue({
   hideCancel = false,
   cancelLabel = 'Annuler',
   confirmLabel = 'Confirmer',
-  onReponse,
-}: ConfirmOptions & { onReponse: (reponse: boolean) => void }) {
-  const boutonConfirmer = useRef<HTMLButtonElement>(null);
+  onAnswer,
+}: ConfirmOptions & { onAnswer: (answer: boolean) => void }) {
+  const confirmButton = useRef<HTMLButtonElement>(null);
   const id = useId();
-  const bouton = (reponse: boolean) => (e: React.MouseEvent) => {
-    onduler(e);
-    onReponse(reponse);
+  const answerWith = (answer: boolean) => (e: React.MouseEvent) => {
+    ripple(e);
+    onAnswer(answer);
   };
   return (
-    <Couche niveau="confirm" focus={boutonConfirmer} onDehors={() => onReponse(false)}>
+    <Layer level="confirm" focus={confirmButton} onOutside={() => onAnswer(false)}>
       <section
         className="confirm"
         role="alertdialog"
@@ -121,7 +121,7 @@ function Dialogue({
       >
         <div className="confirm__head">
           <span className={`tile tile--${danger ? 'danger' : 'info'}`}>
-            <Icone role={danger ? 'alerte' : 'info'} />
+            <Icon name={danger ? 'alerte' : 'info'} />
           </span>
           <h2 className="confirm__title" id={`${id}-titre`}>
             {title}
@@ -129,25 +129,25 @@ function Dialogue({
         </div>
         <div className="confirm__body" id={`${id}-corps`}>
           {/* biome-ignore lint/suspicious/noArrayIndexKey: the lines of a question never move */}
-          {lignes.length > 0 ? lignes.map((ligne, rang) => <p key={rang}>{ligne}</p>) : message}
+          {lignes.length > 0 ? lignes.map((line, index) => <p key={index}>{line}</p>) : message}
         </div>
         {detail && <p className="confirm__detail">{detail}</p>}
         <div className="buttons">
           {!hideCancel && (
-            <button type="button" className="button tap" onClick={bouton(false)}>
+            <button type="button" className="button tap" onClick={answerWith(false)}>
               <span>{cancelLabel}</span>
             </button>
           )}
           <button
-            ref={boutonConfirmer}
+            ref={confirmButton}
             type="button"
             className={`button button--${danger ? 'danger' : 'accent'} tap`}
-            onClick={bouton(true)}
+            onClick={answerWith(true)}
           >
             <span>{confirmLabel}</span>
           </button>
         </div>
       </section>
-    </Couche>
+    </Layer>
   );
 }

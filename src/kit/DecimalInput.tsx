@@ -1,15 +1,15 @@
 import { type InputHTMLAttributes, useState } from 'react';
-import { mettreEnForme } from './miseEnForme';
+import { formatTyped } from './formatTyped';
 
 export interface DecimalInputProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'value' | 'onChange'> {
   /** The empty text for no value. */
   value: number | '';
-  onChange: (valeur: number | '') => void;
+  onChange: (value: number | '') => void;
   /** Digits after the point, at most. */
   decimals?: number;
   allowNegative?: boolean;
   /** Rewrites the raw typed text before anything else. */
-  normaliser?: (texte: string) => string;
+  normaliser?: (text: string) => string;
 }
 
 /** A quantity or a price. The field keeps its own text, so that "2." can become "2.5". */
@@ -18,12 +18,12 @@ export function DecimalInput({
   onChange,
   decimals = 2,
   allowNegative = true,
-  normaliser = (texte) => texte,
-  ...champ
+  normaliser = (text) => text,
+  ...field
 }: DecimalInputProps) {
-  const [texte, setTexte] = useState(String(value));
+  const [text, setText] = useState(String(value));
   // A value set from outside replaces the text, one that the text already says does not.
-  const affiche = valeurDecimale(texte) === value ? texte : String(value);
+  const shown = decimalValue(text) === value ? text : String(value);
   return (
     <input
       type="text"
@@ -33,27 +33,27 @@ export function DecimalInput({
       autoCorrect="off"
       autoCapitalize="none"
       spellCheck={false}
-      {...champ}
-      value={affiche}
+      {...field}
+      value={shown}
       onChange={(e) => {
-        const saisi = mettreEnForme(e.target, (brut) => texteDecimal(normaliser(brut), decimals, allowNegative));
-        setTexte(saisi);
-        onChange(valeurDecimale(saisi));
+        const typed = formatTyped(e.target, (raw) => decimalText(normaliser(raw), decimals, allowNegative));
+        setText(typed);
+        onChange(decimalValue(typed));
       }}
     />
   );
 }
 
 /** What remains of a typed text: digits, one point, at most one sign in front. */
-export function texteDecimal(saisie: string, decimals: number, allowNegative: boolean): string {
-  const garde = saisie.replace(',', '.').replace(allowNegative ? /[^\d.-]/g : /[^\d.]/g, '');
-  const [entiers = '', ...apresPoint] = garde.replace(/-/g, '').split('.');
-  const signe = garde.startsWith('-') ? '-' : '';
-  if (apresPoint.length === 0) return signe + entiers;
-  return `${signe}${entiers}.${apresPoint.join('').slice(0, decimals)}`;
+export function decimalText(typed: string, decimals: number, allowNegative: boolean): string {
+  const kept = typed.replace(',', '.').replace(allowNegative ? /[^\d.-]/g : /[^\d.]/g, '');
+  const [whole = '', ...fraction] = kept.replace(/-/g, '').split('.');
+  const sign = kept.startsWith('-') ? '-' : '';
+  if (fraction.length === 0) return sign + whole;
+  return `${sign}${whole}.${fraction.join('').slice(0, decimals)}`;
 }
 
 /** The number that a text says, the empty text while it says none yet. */
-export function valeurDecimale(texte: string): number | '' {
-  return ['', '.', '-', '-.'].includes(texte) ? '' : Number(texte);
+export function decimalValue(text: string): number | '' {
+  return ['', '.', '-', '-.'].includes(text) ? '' : Number(text);
 }

@@ -3,7 +3,7 @@ import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
-import { installerPlateforme } from '../link/plateforme';
+import { installPlatform } from '../link/platform';
 import { BottomSheet } from './BottomSheet';
 import { DocumentLockBlocker, type DocumentLockBlockerProps } from './DocumentLockBlocker';
 
@@ -13,13 +13,13 @@ vi.mock('../link/apiRequest', () => ({ apiRequest: (...args: unknown[]) => apiRe
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 const onBlocked = vi.fn();
 let phone: TestPhone;
-let racine: ReturnType<typeof createRoot>;
-const pris = (lockedBy: object) => ({ acquired: false, lockedBy });
-const nom = () => document.querySelector('input');
+let root: ReturnType<typeof createRoot>;
+const taken = (lockedBy: object) => ({ acquired: false, lockedBy });
+const name = () => document.querySelector('input');
 
-async function ouvrir(props: Partial<DocumentLockBlockerProps> = {}) {
+async function open(props: Partial<DocumentLockBlockerProps> = {}) {
   await act(async () =>
-    racine.render(
+    root.render(
       <DocumentLockBlocker docType="client" docId="C1" onBlocked={onBlocked} {...props}>
         <BottomSheet open onClose={() => {}} title="Modifier le client">
           <input />
@@ -31,12 +31,12 @@ async function ouvrir(props: Partial<DocumentLockBlockerProps> = {}) {
 
 beforeEach(() => {
   phone = createPhone();
-  installerPlateforme(phone.plateforme);
+  installPlatform(phone.platform);
   apiRequest.mockReset();
   onBlocked.mockReset();
-  racine = createRoot(document.body.appendChild(document.createElement('div')));
+  root = createRoot(document.body.appendChild(document.createElement('div')));
 });
-afterEach(() => act(async () => racine.unmount()));
+afterEach(() => act(async () => root.unmount()));
 
 test.each([
   [
@@ -52,37 +52,37 @@ test.each([
     'Ce document est actuellement ouvert par Lova sur le poste Poste 2.',
   ],
 ])('a busy record names its holder in place of the editor: %o', async (lockedBy, phrases, phrase) => {
-  apiRequest.mockResolvedValue(pris(lockedBy));
-  await ouvrir({ phrases });
-  expect(nom()).toBeNull();
+  apiRequest.mockResolvedValue(taken(lockedBy));
+  await open({ phrases });
+  expect(name()).toBeNull();
   expect(document.querySelector('[role=dialog]')?.textContent).toContain(phrase);
   await act(async () => document.querySelector<HTMLElement>('[aria-label=Fermer]')!.click());
   expect(onBlocked).toHaveBeenCalledOnce();
 });
 
 test('what was typed before the first answer comes back with the lock', async () => {
-  let repondre = (_reponse: object) => {};
-  apiRequest.mockReturnValueOnce(new Promise((resolve) => (repondre = resolve))).mockResolvedValue({ acquired: true });
-  await ouvrir();
-  const champ = nom()!;
-  champ.value = 'Épicerie Rasoa';
-  await act(async () => champ.dispatchEvent(new Event('input', { bubbles: true })));
+  let respond = (_answer: object) => {};
+  apiRequest.mockReturnValueOnce(new Promise((resolve) => (respond = resolve))).mockResolvedValue({ acquired: true });
+  await open();
+  const field = name()!;
+  field.value = 'Épicerie Rasoa';
+  await act(async () => field.dispatchEvent(new Event('input', { bubbles: true })));
 
-  await act(async () => repondre(pris({ userName: 'Lova' })));
-  expect(champ.closest('[aria-hidden=true]')).not.toBeNull();
+  await act(async () => respond(taken({ userName: 'Lova' })));
+  expect(field.closest('[aria-hidden=true]')).not.toBeNull();
   await act(() => phone.advance(30_000));
-  expect(nom()).toBe(champ);
-  expect([champ.value, champ.closest('[aria-hidden=true]')]).toEqual(['Épicerie Rasoa', null]);
+  expect(name()).toBe(field);
+  expect([field.value, field.closest('[aria-hidden=true]')]).toEqual(['Épicerie Rasoa', null]);
 });
 
 test('without a server computer the editor says that it has no lock; a new record asks for none', async () => {
   apiRequest.mockRejectedValue(new Error('Lien coupé'));
-  await ouvrir();
+  await open();
   expect(document.querySelector('[role=status]')?.textContent).toBe('Modification sans verrou (serveur injoignable)');
-  expect(nom()).not.toBeNull();
+  expect(name()).not.toBeNull();
 
   apiRequest.mockClear();
-  await ouvrir({ docId: undefined });
+  await open({ docId: undefined });
   expect(document.querySelector('[role=status]')).toBeNull();
   expect(apiRequest.mock.calls.map(([path]) => path)).toEqual(['/_locks/release']);
 });

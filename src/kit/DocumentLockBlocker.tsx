@@ -1,11 +1,11 @@
 import { type ReactNode, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { BottomSheet } from './BottomSheet';
-import { Couche } from './couche';
 import { formatHeure } from './formats';
-import { Icone } from './icones';
+import { Icon } from './icons';
+import { Layer } from './layer';
+import { formVisibility, isBlocked, type LockHolder, type Reread, useDocumentLock } from './locks';
 import { Note } from './Note';
-import { estBloque, type LockHolder, placeDuFormulaire, type Relire, useDocumentLock } from './verrous';
 import './DocumentLockBlocker.css';
 
 export interface DocumentLockBlockerProps {
@@ -24,61 +24,61 @@ export interface DocumentLockBlockerProps {
    * Reads the record again into the page and says whether it changed. With it, a form that waited for another
    * station never saves an old copy over that station's work.
    */
-  relire?: Relire;
+  relire?: Reread;
   children: ReactNode;
 }
 
 /** Holds the lock of a record while the editor inside shows, and stands in its way while another station has it. */
-export function DocumentLockBlocker({ docType, docId, relire, children, ...feuille }: DocumentLockBlockerProps) {
-  const { entamer, ...verrou } = useDocumentLock(docType, docId, relire);
-  const bloque = estBloque(verrou);
-  const formulaire = placeDuFormulaire(verrou);
+export function DocumentLockBlocker({ docType, docId, relire, children, ...sheet }: DocumentLockBlockerProps) {
+  const { touch, ...lock } = useDocumentLock(docType, docId, relire);
+  const blocked = isBlocked(lock);
+  const form = formVisibility(lock);
   return (
     <>
       {/* The touches in the editor's sheets pass here too, wherever the sheets are drawn. */}
-      <div className="lock__editor" onPointerDownCapture={entamer} onInputCapture={entamer}>
-        {formulaire !== 'absent' && children}
+      <div className="lock__editor" onPointerDownCapture={touch} onInputCapture={touch}>
+        {form !== 'absent' && children}
       </div>
-      {formulaire === 'masque' && <CacheEditeur />}
-      {verrou.sansVerrou && !bloque && <AvisSansVerrou />}
-      <FeuilleVerrou open={bloque} perdu={verrou.perdu === true} par={verrou.lockedBy ?? {}} {...feuille} />
+      {form === 'masque' && <EditorCover />}
+      {lock.sansVerrou && !blocked && <NoLockNotice />}
+      <LockSheet open={blocked} perdu={lock.perdu === true} by={lock.lockedBy ?? {}} {...sheet} />
     </>
   );
 }
 
 /** Hides an editor that must keep what was typed. Its sheets draw in layers of their own: only a layer covers them. */
-function CacheEditeur() {
-  const cache = useRef<HTMLDivElement>(null);
+function EditorCover() {
+  const cover = useRef<HTMLDivElement>(null);
   return (
-    <Couche niveau="sheet" focus={cache}>
-      <div ref={cache} className="lock__cover" tabIndex={-1} />
-    </Couche>
+    <Layer level="sheet" focus={cover}>
+      <div ref={cover} className="lock__cover" tabIndex={-1} />
+    </Layer>
   );
 }
 
-function AvisSansVerrou() {
+function NoLockNotice() {
   return createPortal(
     <div className="banner lock__notice" role="status">
-      <Icone role="hors-ligne" taille={16} />
+      <Icon name="hors-ligne" size={16} />
       <span>Modification sans verrou (serveur injoignable)</span>
     </div>,
     document.body,
   );
 }
 
-interface FeuilleVerrouProps extends Pick<DocumentLockBlockerProps, 'onBlocked' | 'title' | 'phrases' | 'issue'> {
+interface LockSheetProps extends Pick<DocumentLockBlockerProps, 'onBlocked' | 'title' | 'phrases' | 'issue'> {
   open: boolean;
   perdu: boolean;
-  par: LockHolder;
+  by: LockHolder;
 }
 
-function FeuilleVerrou({ open, perdu, par, onBlocked, title, phrases = {}, issue }: FeuilleVerrouProps) {
+function LockSheet({ open, perdu, by, onBlocked, title, phrases = {}, issue }: LockSheetProps) {
   const {
     ouvertPar = 'Ce document est ouvert par',
     sur = 'sur',
     conseil = "Pour éviter les conflits, l'édition est bloquée tant que l'autre poste n'a pas fermé le document. Réessayez dans quelques instants.",
   } = phrases;
-  const depuis = formatHeure(par.lockedAt);
+  const since = formatHeure(by.lockedAt);
   return (
     <BottomSheet
       open={open}
@@ -87,7 +87,7 @@ function FeuilleVerrou({ open, perdu, par, onBlocked, title, phrases = {}, issue
       title={
         <span className="lock">
           <span className="tile tile--warning">
-            <Icone role="cadenas" />
+            <Icon name="cadenas" />
           </span>
           <span className="lock__text">
             {perdu ? 'Verrou perdu' : 'Document verrouillé'}
@@ -96,7 +96,7 @@ function FeuilleVerrou({ open, perdu, par, onBlocked, title, phrases = {}, issue
             </span>
           </span>
           <button type="button" className="icon-button" aria-label="Fermer" onClick={() => void onBlocked()}>
-            <Icone role="fermer" />
+            <Icon name="fermer" />
           </button>
         </span>
       }
@@ -107,19 +107,19 @@ function FeuilleVerrou({ open, perdu, par, onBlocked, title, phrases = {}, issue
       }
     >
       {title && <p className="card__title">{title}</p>}
-      {perdu && issue && <Note ton="error" className="lock__issue" texte={issue} />}
+      {perdu && issue && <Note tone="error" className="lock__issue" text={issue} />}
       <p>
-        {ouvertPar} <strong>{par.userName || par.stationName || 'un autre poste'}</strong>
-        {par.userName && par.stationName && (
+        {ouvertPar} <strong>{by.userName || by.stationName || 'un autre poste'}</strong>
+        {by.userName && by.stationName && (
           <>
             {' '}
-            {sur} <strong>{par.stationName}</strong>
+            {sur} <strong>{by.stationName}</strong>
           </>
         )}
-        {depuis && (
+        {since && (
           <>
             {' depuis '}
-            <strong>{depuis}</strong>
+            <strong>{since}</strong>
           </>
         )}
         .

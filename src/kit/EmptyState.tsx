@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
-import type { Ton } from './couleurs';
-import { onduler } from './gestes';
-import { Icone, type RoleIcone } from './icones';
+import type { Tone } from './colors';
+import { ripple } from './gestures';
+import { Icon, type IconName } from './icons';
 
 export interface EmptyStateProps {
-  icon?: RoleIcone;
+  icon?: IconName;
   /** A colour of its own for the icon: "Aucun retard" is good news. */
-  ton?: Ton;
+  ton?: Tone;
   title: ReactNode;
   message?: ReactNode;
   /** A second, bolder line. */
@@ -26,11 +26,11 @@ export function EmptyState({
   precision,
   action,
 }: EmptyStateProps) {
-  const erreur = variant === 'error';
+  const error = variant === 'error';
   return (
-    <div className={erreur ? 'empty empty--error' : 'empty'} role={erreur ? 'alert' : undefined}>
+    <div className={error ? 'empty empty--error' : 'empty'} role={error ? 'alert' : undefined}>
       <div className={ton ? `tile tile--${ton} empty__icon` : 'tile empty__icon'}>
-        <Icone role={icon} taille={32} className={ton ? undefined : 'is-muted'} />
+        <Icon name={icon} size={32} className={ton ? undefined : 'is-muted'} />
       </div>
       <h2 className="empty__title">{title}</h2>
       {message && <p className="empty__text">{message}</p>}
@@ -41,11 +41,11 @@ export function EmptyState({
           className="button button--accent tap"
           disabled={action.enCours}
           onClick={(e) => {
-            onduler(e);
+            ripple(e);
             action.onClick();
           }}
         >
-          {action.enCours && <Icone role="attente" />}
+          {action.enCours && <Icon name="attente" />}
           <span>{action.label}</span>
         </button>
       )}

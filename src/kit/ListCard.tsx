@@ -1,12 +1,12 @@
 import { type ReactNode, useRef } from 'react';
-import type { Couleur } from './couleurs';
-import { toucher, useLongPress } from './gestes';
+import type { Color } from './colors';
+import { tapFeedback, useLongPress } from './gestures';
 import { Num } from './Num';
 
 export interface BreakdownItem {
   label: string;
   value: ReactNode;
-  color?: Couleur;
+  color?: Color;
   /** A part at zero. */
   muted?: boolean;
   /** The figure that leads, at the end edge. */
@@ -25,13 +25,13 @@ export interface ListCardProps {
   onClick?: () => void;
   onLongPress?: () => void;
   footer?: ReactNode;
-  /** In ms: cards enter one after another, `rang * 25` for instance. Without it the card is simply there. */
+  /** In ms: cards enter one after another, `index * 25` for instance. Without it the card is simply there. */
   animationDelay?: number;
   /** First card of another customer: more space above. */
-  nouveauGroupe?: boolean;
+  startsGroup?: boolean;
 }
 
-const DERNIERE_ENTREE_MS = 200;
+const LAST_ENTERS_AFTER_MS = 200;
 
 /**
  * One row of a list. Long lists wrap it in a `memo` component of their own that takes the record, so that a typed
@@ -48,21 +48,21 @@ export function ListCard({
   onLongPress,
   footer,
   animationDelay,
-  nouveauGroupe = false,
+  startsGroup = false,
 }: ListCardProps) {
-  const carte = useRef<HTMLElement>(null);
-  const appuiLong = useLongPress(() => onLongPress?.());
+  const card = useRef<HTMLElement>(null);
+  const longPress = useLongPress(() => onLongPress?.());
   // Further cards are below the screen: hundreds of animations would hold up those that are seen.
-  const entre = animationDelay !== undefined && animationDelay < DERNIERE_ENTREE_MS;
-  let classes = entre ? 'row-card tap is-entering' : 'row-card tap';
+  const enters = animationDelay !== undefined && animationDelay < LAST_ENTERS_AFTER_MS;
+  let classes = enters ? 'row-card tap is-entering' : 'row-card tap';
   if (statusColor) classes += ' row-card--stripe';
-  if (nouveauGroupe) classes += ' is-new-group';
+  if (startsGroup) classes += ' is-new-group';
   return (
     <article
-      ref={carte}
+      ref={card}
       className={classes}
-      style={entre ? { animationDelay: `${animationDelay}ms` } : undefined}
-      {...(onLongPress ? appuiLong : undefined)}
+      style={enters ? { animationDelay: `${animationDelay}ms` } : undefined}
+      {...(onLongPress ? longPress : undefined)}
     >
       {statusColor && <span className="row-card__stripe" style={{ background: statusColor }} />}
       <div className="row-card__top">
@@ -71,7 +71,7 @@ export function ListCard({
             type="button"
             className="row-card__title row-card__open clamp-2"
             onClick={(e) => {
-              toucher({ currentTarget: carte.current, clientX: e.clientX, clientY: e.clientY }, 6);
+              tapFeedback({ currentTarget: card.current, clientX: e.clientX, clientY: e.clientY }, 6);
               onClick();
             }}
           >

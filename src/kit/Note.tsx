@@ -1,22 +1,22 @@
 import type { ReactNode, Ref } from 'react';
-import { Icone, type RoleIcone } from './icones';
+import { Icon, type IconName } from './icons';
 
-const ICONES = { info: 'info', success: 'succes', warning: 'alerte', error: 'erreur' } satisfies Record<
+const ICONS = { info: 'info', success: 'succes', warning: 'alerte', error: 'erreur' } satisfies Record<
   string,
-  RoleIcone
+  IconName
 >;
 
 export interface NoteProps {
   /** None while something is being checked. */
-  ton?: keyof typeof ICONES;
+  tone?: keyof typeof ICONS;
   /** In place of the tone's own. */
-  icone?: RoleIcone;
-  titre?: ReactNode;
-  texte: ReactNode;
+  icon?: IconName;
+  title?: ReactNode;
+  text: ReactNode;
   /** Small buttons under the text. */
   children?: ReactNode;
   /** One small button at the end of the line, for a short text. */
-  bouton?: ReactNode;
+  button?: ReactNode;
   className?: string;
   /** "alert" reads it out at once. */
   role?: 'status' | 'alert';
@@ -25,30 +25,30 @@ export interface NoteProps {
 
 /** A message box, standing where the problem is. It is read out when it appears or changes, an error at once. */
 export function Note({
-  ton,
-  icone = ton ? ICONES[ton] : 'info',
-  titre,
-  texte,
+  tone,
+  icon = tone ? ICONS[tone] : 'info',
+  title,
+  text,
   children,
-  bouton,
+  button,
   className = '',
-  role = ton === 'error' ? 'alert' : 'status',
+  role = tone === 'error' ? 'alert' : 'status',
   ref,
 }: NoteProps) {
   return (
-    <div ref={ref} className={`note${ton ? ` note--${ton}` : ''} ${className}`.trimEnd()} role={role}>
-      <Icone role={icone} />
+    <div ref={ref} className={`note${tone ? ` note--${tone}` : ''} ${className}`.trimEnd()} role={role}>
+      <Icon name={icon} />
       <div className="note__text">
-        {titre && <b>{titre}</b>}
-        {texte}
+        {title && <b>{title}</b>}
+        {text}
         {children && <div className="note__actions">{children}</div>}
       </div>
-      {bouton}
+      {button}
     </div>
   );
 }
 
-export const BoutonNote = ({ action, children }: { action: () => void; children: string }) => (
+export const NoteButton = ({ action, children }: { action: () => void; children: string }) => (
   <button type="button" className="small-button" onClick={action}>
     {children}
   </button>

@@ -1,19 +1,19 @@
 import type { ReactNode } from 'react';
 
-interface TexteProps {
+interface TextProps {
   children: ReactNode;
   className?: string;
 }
 
-const classes = (propre: string, ajoutees?: string) => (ajoutees ? `${propre} ${ajoutees}` : propre);
+const classes = (own: string, added?: string) => (added ? `${own} ${added}` : own);
 
 /** An amount, a date, a count, a phone number: read from left to right in every language, never broken. */
-export function Num({ children, className }: TexteProps) {
+export function Num({ children, className }: TextProps) {
   return <span className={classes('num', className)}>{children}</span>;
 }
 
 /** A code that people compare or spell out. It is data: the translation leaves it alone. */
-export function Code({ children, className }: TexteProps) {
+export function Code({ children, className }: TextProps) {
   return (
     <span className={classes('code', className)} data-zuvi-brut="">
       {children}
@@ -25,7 +25,7 @@ export function Code({ children, className }: TexteProps) {
  * A name typed by people, standing alone: it keeps its own direction, and the translation leaves it alone. Inside a
  * sentence use a plain `<bdi>`: the sentence is translated as a whole.
  */
-export function Nom({ children, className }: TexteProps) {
+export function Name({ children, className }: TextProps) {
   return (
     <bdi className={className} data-zuvi-brut="">
       {children}

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { toucher } from './gestes';
-import { Icone } from './icones';
-import { signalerRechercheEnTete } from './rechercheEnTete';
+import { tapFeedback } from './gestures';
+import { signalerRechercheEnTete } from './headerSearch';
+import { Icon } from './icons';
 
 export interface PageHeaderProps {
   title: ReactNode;
@@ -9,7 +9,7 @@ export interface PageHeaderProps {
   showBack?: boolean;
   /** Without it, "Retour" goes back one step in the history. */
   onBack?: () => void;
-  search?: { value: string; onChange: (texte: string) => void; placeholder?: string };
+  search?: { value: string; onChange: (text: string) => void; placeholder?: string };
   /** At most one or two `icon-button`. */
   rightAction?: ReactNode;
   variant?: 'default' | 'primary';
@@ -24,12 +24,12 @@ export function PageHeader({
   rightAction,
   variant = 'default',
 }: PageHeaderProps) {
-  const [ouverte, setOuverte] = useState(Boolean(search?.value));
-  const enRecherche = ouverte && search !== undefined;
+  const [open, setOpen] = useState(Boolean(search?.value));
+  const searching = open && search !== undefined;
   useEffect(() => {
-    signalerRechercheEnTete(enRecherche);
+    signalerRechercheEnTete(searching);
     return () => signalerRechercheEnTete(false);
-  }, [enRecherche]);
+  }, [searching]);
 
   let classes = 'header';
   if (showBack) classes += ' header--back';
@@ -42,20 +42,20 @@ export function PageHeader({
           className="icon-button tap"
           aria-label="Retour"
           onClick={(e) => {
-            toucher(e);
+            tapFeedback(e);
             if (onBack) onBack();
             else history.back();
           }}
         >
-          <Icone role="retour" taille={22} />
+          <Icon name="retour" size={22} />
         </button>
       )}
-      {enRecherche ? (
-        <ChampRecherche
+      {searching ? (
+        <SearchField
           {...search}
-          onEffacer={() => {
+          onClear={() => {
             search.onChange('');
-            setOuverte(false);
+            setOpen(false);
           }}
         />
       ) : (
@@ -70,11 +70,11 @@ export function PageHeader({
               className="icon-button tap"
               aria-label="Rechercher"
               onClick={(e) => {
-                toucher(e, 8);
-                setOuverte(true);
+                tapFeedback(e, 8);
+                setOpen(true);
               }}
             >
-              <Icone role="rechercher" taille={22} />
+              <Icon name="rechercher" size={22} />
             </button>
           )}
         </>
@@ -84,15 +84,15 @@ export function PageHeader({
   );
 }
 
-function ChampRecherche({
+function SearchField({
   value,
   onChange,
   placeholder = 'Rechercher…',
-  onEffacer,
-}: NonNullable<PageHeaderProps['search']> & { onEffacer: () => void }) {
+  onClear,
+}: NonNullable<PageHeaderProps['search']> & { onClear: () => void }) {
   return (
     <>
-      <Icone role="rechercher" className="header__loupe" />
+      <Icon name="rechercher" className="header__lens" />
       <input
         // biome-ignore lint/a11y/noAutofocus: the user has just asked for this field
         autoFocus
@@ -108,8 +108,8 @@ function ChampRecherche({
         spellCheck={false}
         onChange={(e) => onChange(e.target.value)}
       />
-      <button type="button" className="icon-button tap" aria-label="Effacer la recherche" onClick={onEffacer}>
-        <Icone role="fermer" taille={22} />
+      <button type="button" className="icon-button tap" aria-label="Effacer la recherche" onClick={onClear}>
+        <Icon name="fermer" size={22} />
       </button>
     </>
   );

@@ -9,32 +9,32 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 /** One picker asks two things, one after the other. */
-function DeuxChoix() {
-  const [demande, setDemande] = useState<'De' | 'Vers' | undefined>('De');
+function TwoChoices() {
+  const [asked, setAsked] = useState<'De' | 'Vers' | undefined>('De');
   return (
     <PickerSheet
-      open={demande !== undefined}
-      title={demande ?? ''}
+      open={asked !== undefined}
+      title={asked ?? ''}
       options={[{ value: '1', label: 'Caisse 1' }]}
       value=""
-      onChange={() => demande === 'De' && setDemande('Vers')}
-      onClose={() => setDemande(undefined)}
+      onChange={() => asked === 'De' && setAsked('Vers')}
+      onClose={() => setAsked(undefined)}
     />
   );
 }
 
 test('the delayed close of one choice spares the next, asked in the same sheet', async () => {
-  const racine = createRoot(document.body.appendChild(document.createElement('div')));
-  const titre = () => document.querySelector('h2')?.textContent;
-  const choisir = async () => {
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  const title = () => document.querySelector('h2')?.textContent;
+  const choose = async () => {
     await act(async () => document.querySelector<HTMLElement>('[role=option]')!.click());
     await act(async () => vi.advanceTimersByTime(200));
   };
-  await act(async () => racine.render(<DeuxChoix />));
-  expect(titre()).toBe('De');
-  await choisir();
-  expect(titre()).toBe('Vers');
-  await choisir();
-  expect(titre()).toBeUndefined();
-  await act(async () => racine.unmount());
+  await act(async () => root.render(<TwoChoices />));
+  expect(title()).toBe('De');
+  await choose();
+  expect(title()).toBe('Vers');
+  await choose();
+  expect(title()).toBeUndefined();
+  await act(async () => root.unmount());
 });

@@ -1,18 +1,18 @@
 import { memo, type ReactNode, useCallback, useEffect, useId, useMemo, useRef, useState } from 'react';
-import { BottomSheet, useFocusOuverture } from './BottomSheet';
-import type { Ton } from './couleurs';
-import { onduler, toucher } from './gestes';
-import { Icone, type RoleIcone } from './icones';
-import { ListeLongue } from './ListeLongue';
-import { correspondRecherche, normaliserRecherche } from './recherche';
-import { useDernier } from './useDernier';
+import { BottomSheet, useFocusOnOpen } from './BottomSheet';
+import type { Tone } from './colors';
+import { ripple, tapFeedback } from './gestures';
+import { Icon, type IconName } from './icons';
+import { LongList } from './LongList';
+import { correspondRecherche, normaliserRecherche } from './search';
+import { useLatest } from './useLatest';
 
 export interface PickerOption {
   value: string;
   label: string;
   sublabel?: string;
-  icon?: RoleIcone;
-  ton?: Ton;
+  icon?: IconName;
+  ton?: Tone;
   disabled?: boolean;
 }
 
@@ -31,16 +31,16 @@ export interface PickerSheetProps {
   emptyLabel?: string;
 }
 
-const OPTIONS_SANS_RECHERCHE = 5;
+const OPTIONS_WITHOUT_SEARCH = 5;
 /** So that the choice is seen before the sheet goes. */
-const FERMETURE_MS = 120;
+const CLOSE_AFTER_MS = 120;
 
-export function PickerSheet({ open, ...choix }: PickerSheetProps) {
+export function PickerSheet({ open, ...choice }: PickerSheetProps) {
   // Search, focus and delayed close belong to one opening, and end with it. Another title is another choice.
-  return open ? <Choix key={choix.title} {...choix} /> : null;
+  return open ? <Picker key={choice.title} {...choice} /> : null;
 }
 
-function Choix({
+function Picker({
   onClose,
   title,
   options,
@@ -50,53 +50,53 @@ function Choix({
   allowEmpty = false,
   emptyLabel = '— Aucun —',
 }: Omit<PickerSheetProps, 'open'>) {
-  const [recherche, setRecherche] = useState('');
-  const affichees = useMemo(() => {
-    const requete = normaliserRecherche(recherche.trim());
-    if (!requete) return options;
+  const [search, setSearch] = useState('');
+  const shown = useMemo(() => {
+    const query = normaliserRecherche(search.trim());
+    if (!query) return options;
     return options.filter(
-      ({ label, sublabel }) => correspondRecherche(label, requete) || correspondRecherche(sublabel, requete),
+      ({ label, sublabel }) => correspondRecherche(label, query) || correspondRecherche(sublabel, query),
     );
-  }, [options, recherche]);
+  }, [options, search]);
 
-  const fermeture = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(fermeture.current), []);
-  const fermer = useDernier(onClose);
-  const dernierChoix = useDernier((choisie: string) => {
-    onChange(choisie);
-    clearTimeout(fermeture.current);
-    fermeture.current = setTimeout(() => fermer.current(), FERMETURE_MS);
+  const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(closing.current), []);
+  const close = useLatest(onClose);
+  const onChosen = useLatest((chosen: string) => {
+    onChange(chosen);
+    clearTimeout(closing.current);
+    closing.current = setTimeout(() => close.current(), CLOSE_AFTER_MS);
   });
-  const choisir = useCallback((choisie: string) => dernierChoix.current(choisie), [dernierChoix]);
+  const choose = useCallback((chosen: string) => onChosen.current(chosen), [onChosen]);
 
-  const avecRecherche = searchable || options.length > OPTIONS_SANS_RECHERCHE;
+  const withSearch = searchable || options.length > OPTIONS_WITHOUT_SEARCH;
   return (
     <BottomSheet
       open
       onClose={onClose}
       title={title}
       initialHeightPct={Math.min(85, 25 + 8 * options.length)}
-      enTete={avecRecherche && <ChampRecherche value={recherche} onChange={setRecherche} />}
+      header={withSearch && <SearchField value={search} onChange={setSearch} />}
     >
       <div role="listbox" aria-label={title}>
-        {allowEmpty && <LigneChoix value="" label={emptyLabel} choisie={value === ''} onChoix={choisir} />}
-        <ListeLongue elements={affichees} hauteurPx={57}>
-          {(option) => <LigneChoix key={option.value} {...option} choisie={option.value === value} onChoix={choisir} />}
-        </ListeLongue>
+        {allowEmpty && <OptionRow value="" label={emptyLabel} chosen={value === ''} onChoose={choose} />}
+        <LongList items={shown} heightPx={57}>
+          {(option) => <OptionRow key={option.value} {...option} chosen={option.value === value} onChoose={choose} />}
+        </LongList>
       </div>
-      {affichees.length === 0 && <p className="picker__none">Aucun résultat</p>}
+      {shown.length === 0 && <p className="picker__none">Aucun résultat</p>}
     </BottomSheet>
   );
 }
 
-function ChampRecherche({ value, onChange }: { value: string; onChange: (texte: string) => void }) {
-  const champ = useRef<HTMLInputElement>(null);
-  useFocusOuverture(champ);
+function SearchField({ value, onChange }: { value: string; onChange: (text: string) => void }) {
+  const field = useRef<HTMLInputElement>(null);
+  useFocusOnOpen(field);
   return (
     <span className="field__box">
-      <Icone role="rechercher" />
+      <Icon name="rechercher" />
       <input
-        ref={champ}
+        ref={field}
         className="field__input"
         type="text"
         enterKeyHint="search"
@@ -115,55 +115,55 @@ function ChampRecherche({ value, onChange }: { value: string; onChange: (texte: 
           className="field__clear tap"
           aria-label="Effacer la recherche"
           onClick={(e) => {
-            onduler(e);
+            ripple(e);
             onChange('');
           }}
         >
-          <Icone role="fermer" />
+          <Icon name="fermer" />
         </button>
       )}
     </span>
   );
 }
 
-interface LigneChoixProps extends PickerOption {
-  choisie: boolean;
-  onChoix: (value: string) => void;
+interface OptionRowProps extends PickerOption {
+  chosen: boolean;
+  onChoose: (value: string) => void;
 }
 
 /** Drawn once each: a typed letter only adds and removes rows. */
-const LigneChoix = memo(function LigneChoix({
+const OptionRow = memo(function OptionRow({
   value,
   label,
   sublabel,
   icon,
   ton,
   disabled,
-  choisie,
-  onChoix,
-}: LigneChoixProps) {
+  chosen,
+  onChoose,
+}: OptionRowProps) {
   return (
     <button
       type="button"
       role="option"
-      aria-selected={choisie}
-      className={choisie ? 'action picker__row tap is-selected' : 'action picker__row tap'}
+      aria-selected={chosen}
+      className={chosen ? 'action picker__row tap is-selected' : 'action picker__row tap'}
       disabled={disabled}
       onClick={(e) => {
-        toucher(e, 8);
-        onChoix(value);
+        tapFeedback(e, 8);
+        onChoose(value);
       }}
     >
       {icon && (
         <span className={ton ? `tile tile--${ton}` : 'tile'}>
-          <Icone role={icon} />
+          <Icon name={icon} />
         </span>
       )}
       <span className="action__text">
         <bdi className="action__label">{label}</bdi>
         {sublabel && <bdi className="action__sub">{sublabel}</bdi>}
       </span>
-      {choisie && <Icone role="valider" className="is-brand" />}
+      {chosen && <Icon name="valider" className="is-brand" />}
     </button>
   );
 });
@@ -175,7 +175,7 @@ export interface PickerFieldProps {
   onClick: () => void;
   disabled?: boolean;
   error?: boolean;
-  leadingIcon?: RoleIcone;
+  leadingIcon?: IconName;
 }
 
 /** The form field that opens the page's `PickerSheet`. */
@@ -188,14 +188,14 @@ export function PickerField({
   error = false,
   leadingIcon,
 }: PickerFieldProps) {
-  const idLabel = useId();
-  const idValeur = useId();
+  const labelId = useId();
+  const valueId = useId();
   let classes = 'field__box tap';
   if (error) classes += ' is-error';
   if (disabled) classes += ' is-disabled';
   return (
     <div className="field">
-      <span className="field__label" id={idLabel}>
+      <span className="field__label" id={labelId}>
         {label}
       </span>
       <button
@@ -203,17 +203,17 @@ export function PickerField({
         className={classes}
         disabled={disabled}
         aria-haspopup="dialog"
-        aria-labelledby={`${idLabel} ${idValeur}`}
+        aria-labelledby={`${labelId} ${valueId}`}
         onClick={(e) => {
-          toucher(e, 6);
+          tapFeedback(e, 6);
           onClick();
         }}
       >
-        {leadingIcon && <Icone role={leadingIcon} />}
-        <span id={idValeur} className={displayValue ? 'field__value clamp-2' : 'field__value is-empty'}>
+        {leadingIcon && <Icon name={leadingIcon} />}
+        <span id={valueId} className={displayValue ? 'field__value clamp-2' : 'field__value is-empty'}>
           {displayValue || placeholder}
         </span>
-        <Icone role="deplier" />
+        <Icon name="deplier" />
       </button>
     </div>
   );

@@ -1,6 +1,6 @@
 import { type ReactNode, type RefObject, useRef } from 'react';
-import { SEUIL_TIRER_PX, usePullToRefresh } from './gestes';
-import { Icone } from './icones';
+import { PULL_THRESHOLD_PX, usePullToRefresh } from './gestures';
+import { Icon } from './icons';
 
 export interface PullToRefreshProps {
   onRefresh: () => unknown;
@@ -11,32 +11,32 @@ export interface PullToRefreshProps {
   scrollRef?: RefObject<HTMLDivElement | null>;
 }
 
-const HAUTEUR_INDICATEUR_PX = 50;
+const INDICATOR_HEIGHT_PX = 50;
 
 export function PullToRefresh({ onRefresh, children, className, scrollRef }: PullToRefreshProps) {
-  const propre = useRef<HTMLDivElement>(null);
-  const conteneur = scrollRef ?? propre;
-  const { pullDistance, isPulling, isRefreshing } = usePullToRefresh(conteneur, onRefresh);
-  const pret = pullDistance >= SEUIL_TIRER_PX || isRefreshing;
+  const own = useRef<HTMLDivElement>(null);
+  const container = scrollRef ?? own;
+  const { pullDistance, isPulling, isRefreshing } = usePullToRefresh(container, onRefresh);
+  const ready = pullDistance >= PULL_THRESHOLD_PX || isRefreshing;
   const transition = isPulling ? 'none' : undefined;
   return (
     <div className="pull-zone">
       {(pullDistance > 0 || isRefreshing) && (
         <div
-          className={`pull${pret ? ' is-ready' : ''}`}
+          className={`pull${ready ? ' is-ready' : ''}`}
           style={{
             opacity: Math.min(pullDistance / 60, 1),
-            transform: `translateY(${pullDistance - HAUTEUR_INDICATEUR_PX}px)`,
+            transform: `translateY(${pullDistance - INDICATOR_HEIGHT_PX}px)`,
             transition,
           }}
         >
           <span style={isRefreshing ? undefined : { transform: `rotate(${Math.min(2.25 * pullDistance, 180)}deg)` }}>
-            <Icone role={isRefreshing ? 'attente' : 'tirer'} />
+            <Icon name={isRefreshing ? 'attente' : 'tirer'} />
           </span>
         </div>
       )}
       <div
-        ref={conteneur}
+        ref={container}
         className={className ? `scroll ${className}` : 'scroll'}
         style={{ transform: pullDistance > 0 ? `translateY(${pullDistance}px)` : undefined, transition }}
       >

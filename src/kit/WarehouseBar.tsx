@@ -1,8 +1,8 @@
 import { useSyncExternalStore } from 'react';
-import { peutChangerEntrepot } from './entrepots';
-import { toucher } from './gestes';
-import { Icone } from './icones';
-import { abonnerRechercheEnTete, rechercheEnTeteOuverte } from './rechercheEnTete';
+import { tapFeedback } from './gestures';
+import { abonnerRechercheEnTete, isHeaderSearchOpen } from './headerSearch';
+import { Icon } from './icons';
+import { peutChangerEntrepot } from './warehouses';
 
 export interface WarehouseBarProps {
   name: string;
@@ -12,13 +12,13 @@ export interface WarehouseBarProps {
 
 /** The active warehouse, under the header of the list pages. It leaves its place to an open search. */
 export function WarehouseBar({ name, onChange }: WarehouseBarProps) {
-  const rechercheOuverte = useSyncExternalStore(abonnerRechercheEnTete, rechercheEnTeteOuverte);
-  if (rechercheOuverte) return null;
+  const searchOpen = useSyncExternalStore(abonnerRechercheEnTete, isHeaderSearchOpen);
+  if (searchOpen) return null;
 
-  const contenu = (
+  const content = (
     <>
       <span className="tile tile--small tile--brand">
-        <Icone role="entrepot" taille={16} />
+        <Icon name="entrepot" size={16} />
       </span>
       <bdi className="warehouse__name cut" data-zuvi-brut="">
         {name}
@@ -28,7 +28,7 @@ export function WarehouseBar({ name, onChange }: WarehouseBarProps) {
   if (!onChange || !peutChangerEntrepot()) {
     return (
       <section className="warehouse" aria-label={`Entrepôt actif : ${name}`}>
-        {contenu}
+        {content}
       </section>
     );
   }
@@ -37,12 +37,12 @@ export function WarehouseBar({ name, onChange }: WarehouseBarProps) {
       type="button"
       className="warehouse tap"
       aria-label={`Changer d'entrepôt — actif : ${name}`}
-      onClick={(evenement) => {
-        toucher(evenement, 8);
+      onClick={(event) => {
+        tapFeedback(event, 8);
         onChange();
       }}
     >
-      {contenu}
+      {content}
       <span className="caps warehouse__change">Changer</span>
     </button>
   );

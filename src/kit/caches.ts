@@ -3,52 +3,52 @@
  * what empties it; a reload of the application empties them all.
  */
 
-/** `finDeSession`: the next user must not see it. `autreServeur`: it may outlive the user, but not the business. */
-export type VideQuand = 'finDeSession' | 'autreServeur';
+/** `finDeSession`: the next user must not see it. `isOther`: it may outlive the user, but not the business. */
+export type ClearedWhen = 'finDeSession' | 'autreServeur';
 
-export interface CacheDePage<T> {
+export interface PageCache<T> {
   /** What was kept, or undefined. */
-  lire(): T | undefined;
-  ecrire(valeur: T): void;
+  read(): T | undefined;
+  write(value: T): void;
   /** Keeps the answer of a read, and passes it on. An answer that arrives after the cache was emptied is not kept. */
-  garder(lecture: Promise<T>): Promise<T>;
-  vider(): void;
+  keep(reading: Promise<T>): Promise<T>;
+  clear(): void;
 }
 
-const registre = new Map<string, { videQuand: VideQuand; vider: () => void }>();
+const registry = new Map<string, { clearedWhen: ClearedWhen; clear: () => void }>();
 
-export function cacheDePage<T>(nom: string, videQuand: VideQuand): CacheDePage<T> {
-  let contenu: T | undefined;
+export function pageCache<T>(name: string, clearedWhen: ClearedWhen): PageCache<T> {
+  let content: T | undefined;
   let generation = 0;
-  const cache: CacheDePage<T> = {
-    lire: () => contenu,
-    ecrire(valeur) {
-      contenu = valeur;
+  const cache: PageCache<T> = {
+    read: () => content,
+    write(value) {
+      content = value;
     },
-    async garder(lecture) {
-      const depart = generation;
-      const valeur = await lecture;
-      if (depart === generation) contenu = valeur;
-      return valeur;
+    async keep(reading) {
+      const start = generation;
+      const value = await reading;
+      if (start === generation) content = value;
+      return value;
     },
-    vider() {
-      contenu = undefined;
+    clear() {
+      content = undefined;
       generation++;
     },
   };
-  registre.set(nom, { videQuand, vider: cache.vider });
+  registry.set(name, { clearedWhen, clear: cache.clear });
   return cache;
 }
 
 /** The end of a session empties the caches of the user; another server computer empties them all. */
-export function viderCaches(evenement: VideQuand): void {
-  for (const { videQuand, vider } of registre.values()) {
-    if (evenement === 'autreServeur' || videQuand === evenement) vider();
+export function clearCaches(event: ClearedWhen): void {
+  for (const { clearedWhen, clear } of registry.values()) {
+    if (event === 'autreServeur' || clearedWhen === event) clear();
   }
 }
 
 /** Starts the application again on its first page, with every cache empty: after a change of warehouse or of server. */
-export function relancerApplication(): void {
+export function restartApplication(): void {
   window.location.hash = '#/';
   window.location.reload();
 }

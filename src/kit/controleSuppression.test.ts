@@ -15,8 +15,8 @@ const apiRequest = vi.fn();
 vi.mock('../link/apiRequest', () => ({ apiRequest: (...args: unknown[]) => apiRequest(...args) }));
 
 /** What each path answers; an `Error` fails. Lists that are not named are empty. */
-let reponses: Record<string, unknown>;
-const RIEN = {
+let answers: Record<string, unknown>;
+const NOTHING = {
   settlements: false,
   invoices: false,
   creditNotes: false,
@@ -26,7 +26,7 @@ const RIEN = {
   documents: false,
   purchaseOrders: false,
 };
-const rapport = (champs: object) => ({ '/_operations/check-references': { ...RIEN, ...champs } });
+const report = (fields: object) => ({ '/_operations/check-references': { ...NOTHING, ...fields } });
 const lies = (...liens: string[]) => ({ ok: false, cause: 'liens', liens });
 const VERIFICATION = {
   ok: false,
@@ -35,17 +35,17 @@ const VERIFICATION = {
 };
 
 beforeEach(() => {
-  reponses = rapport({});
+  answers = report({});
   apiRequest.mockReset();
   apiRequest.mockImplementation(async (path: string) => {
-    const reponse = path in reponses ? reponses[path] : [];
-    if (reponse instanceof Error) throw reponse;
-    return reponse;
+    const answer = path in answers ? answers[path] : [];
+    if (answer instanceof Error) throw answer;
+    return answer;
   });
 });
 
 test('a record that nothing refers to may be deleted', async () => {
-  const controles = [
+  const checks = [
     controlerClient('C1'),
     controlerFournisseur('F1'),
     controlerProduit('P1'),
@@ -54,12 +54,12 @@ test('a record that nothing refers to may be deleted', async () => {
     controlerBouteille('B1'),
     controlerLienFournisseurProduit('F1', 'P1'),
   ];
-  expect(await Promise.all(controles)).toEqual(controles.map(() => ({ ok: true })));
+  expect(await Promise.all(checks)).toEqual(checks.map(() => ({ ok: true })));
 });
 
 test('what refers to a customer or a supplier is counted, or at least named', async () => {
-  reponses = {
-    ...rapport({ payments: true, invoices: true, orders: true }),
+  answers = {
+    ...report({ payments: true, invoices: true, orders: true }),
     '/invoices/count': { count: 1234 },
     '/payments/count': { count: 1 },
     '/orders/count': new Error('Lien coupé'),
@@ -67,12 +67,12 @@ test('what refers to a customer or a supplier is counted, or at least named', as
   expect(await controlerClient('C1')).toEqual(lies('1\u202f234 factures', '1 paiement', 'des commandes'));
   expect(apiRequest).toHaveBeenCalledWith('/payments/count', { method: 'POST', body: { where: { clientId: 'C1' } } });
 
-  reponses = { ...rapport({ purchaseOrders: true }), '/product_suppliers/query': [{}] };
+  answers = { ...report({ purchaseOrders: true }), '/product_suppliers/query': [{}] };
   expect(await controlerFournisseur('F1')).toEqual(lies('produits (fournisseur lié)', 'des bons de commande'));
 });
 
 test('what mentions a product or a packaging is named in its order', async () => {
-  reponses = { ...rapport({ invoices: true }), '/purchase_orders/query': [{}], '/orders/query': [{}] };
+  answers = { ...report({ invoices: true }), '/purchase_orders/query': [{}], '/orders/query': [{}] };
   expect(await controlerProduit('P1')).toEqual(lies('commandes', 'factures', 'bons de commande'));
   expect(apiRequest).toHaveBeenCalledWith('/orders/query', {
     method: 'POST',
@@ -82,36 +82,36 @@ test('what mentions a product or a packaging is named in its order', async () =>
 });
 
 test.each([
-  ['a report without a field', { '/_operations/check-references': { ...RIEN, creditNotes: undefined } }],
-  ['a field that is no true or false', rapport({ creditNotes: 'true' })],
+  ['a report without a field', { '/_operations/check-references': { ...NOTHING, creditNotes: undefined } }],
+  ['a field that is no true or false', report({ creditNotes: 'true' })],
   ['no report', { '/_operations/check-references': null }],
   ['a request that fails', { '/_operations/check-references': new Error('Lien coupé') }],
-])('%s lets no deletion go on', async (_cas, reponse) => {
-  reponses = reponse;
+])('%s lets no deletion go on', async (_case, answer) => {
+  answers = answer;
   expect(await controlerClient('C1')).toEqual(VERIFICATION);
 });
 
 test('a list that cannot be read lets no deletion go on', async () => {
-  reponses = { '/products/query': { error: 'x' } };
+  answers = { '/products/query': { error: 'x' } };
   expect(await controlerCasier('X1')).toEqual(VERIFICATION);
 });
 
 test('the user is told why, and can check again', async () => {
-  const echec = VERIFICATION as ResultatControle;
+  const failure = VERIFICATION as ResultatControle;
   const questions: { title: string; message?: unknown; confirmLabel?: string }[] = [];
-  const demander = (resultats: ResultatControle[], reponse: boolean) =>
+  const ask = (results: ResultatControle[], answer: boolean) =>
     confirmerSuppression({
-      controler: async () => resultats.shift()!,
+      controler: async () => results.shift()!,
       confirmer: async (question) => {
         questions.push(question);
-        return reponse;
+        return answer;
       },
-      texteLiens: (liens) => `Ce client est lié à : ${liens.join(', ')}. Désactivez-le plutôt.`,
+      texteLiens: (references) => `Ce client est lié à : ${references.join(', ')}. Désactivez-le plutôt.`,
     });
 
-  expect(await demander([echec, { ok: true }], true)).toBe(true);
-  expect(await demander([echec, { ok: true }], false)).toBe(false);
-  expect(await demander([lies('des factures', '1 avoir') as ResultatControle], true)).toBe(false);
+  expect(await ask([failure, { ok: true }], true)).toBe(true);
+  expect(await ask([failure, { ok: true }], false)).toBe(false);
+  expect(await ask([lies('des factures', '1 avoir') as ResultatControle], true)).toBe(false);
   expect(questions.map(({ confirmLabel }) => confirmLabel)).toEqual(['Réessayer', 'Réessayer', 'OK']);
   expect(questions[2]!.message).toBe('Ce client est lié à : des factures, 1 avoir. Désactivez-le plutôt.');
 });

@@ -1,7 +1,7 @@
 import { apiRequest } from '../link/apiRequest';
-import type { Confirmer } from './ConfirmProvider';
+import type { Confirm } from './ConfirmProvider';
 import { formatNombre } from './formats';
-import { interroger } from './lectures';
+import { queryCollection } from './reads';
 
 /**
  * Before a record is deleted: does anything still refer to it? Only a check that answered "nothing" lets a deletion
@@ -14,209 +14,211 @@ const MSG_VERIFICATION =
   'Vérification impossible (réseau) : rien n’a été supprimé. Réessayez avec une connexion stable.';
 
 /** One kind of document that refers to a customer or a supplier. */
-interface Lien {
+interface ReferenceKind {
   /** Its field in the server's reference report. */
-  champ: string;
+  field: string;
   table: string;
-  un: (n: string) => string;
-  plusieurs: (n: string) => string;
+  one: (n: string) => string;
+  many: (n: string) => string;
   /** When they could not be counted. */
-  des: string;
+  some: string;
 }
 
-const LIENS_CLIENT: Lien[] = [
+const CLIENT_REFERENCES: ReferenceKind[] = [
   {
-    champ: 'settlements',
+    field: 'settlements',
     table: 'settlement_slips',
-    un: (n) => `${n} bordereau`,
-    plusieurs: (n) => `${n} bordereaux`,
-    des: 'des bordereaux',
+    one: (n) => `${n} bordereau`,
+    many: (n) => `${n} bordereaux`,
+    some: 'des bordereaux',
   },
   {
-    champ: 'invoices',
+    field: 'invoices',
     table: 'invoices',
-    un: (n) => `${n} facture`,
-    plusieurs: (n) => `${n} factures`,
-    des: 'des factures',
+    one: (n) => `${n} facture`,
+    many: (n) => `${n} factures`,
+    some: 'des factures',
   },
   {
-    champ: 'creditNotes',
+    field: 'creditNotes',
     table: 'credit_notes',
-    un: (n) => `${n} avoir`,
-    plusieurs: (n) => `${n} avoirs`,
-    des: 'des avoirs',
+    one: (n) => `${n} avoir`,
+    many: (n) => `${n} avoirs`,
+    some: 'des avoirs',
   },
   {
-    champ: 'payments',
+    field: 'payments',
     table: 'payments',
-    un: (n) => `${n} paiement`,
-    plusieurs: (n) => `${n} paiements`,
-    des: 'des paiements',
+    one: (n) => `${n} paiement`,
+    many: (n) => `${n} paiements`,
+    some: 'des paiements',
   },
   {
-    champ: 'deliveryNotes',
+    field: 'deliveryNotes',
     table: 'delivery_notes',
-    un: (n) => `${n} bon de livraison`,
-    plusieurs: (n) => `${n} bons de livraison`,
-    des: 'des bons de livraison',
+    one: (n) => `${n} bon de livraison`,
+    many: (n) => `${n} bons de livraison`,
+    some: 'des bons de livraison',
   },
   {
-    champ: 'orders',
+    field: 'orders',
     table: 'orders',
-    un: (n) => `${n} commande`,
-    plusieurs: (n) => `${n} commandes`,
-    des: 'des commandes',
+    one: (n) => `${n} commande`,
+    many: (n) => `${n} commandes`,
+    some: 'des commandes',
   },
 ];
 
-const LIENS_FOURNISSEUR: Lien[] = [
+const SUPPLIER_REFERENCES: ReferenceKind[] = [
   {
-    champ: 'settlements',
+    field: 'settlements',
     table: 'supplier_settlements',
-    un: (n) => `${n} bordereau`,
-    plusieurs: (n) => `${n} bordereaux`,
-    des: 'des bordereaux',
+    one: (n) => `${n} bordereau`,
+    many: (n) => `${n} bordereaux`,
+    some: 'des bordereaux',
   },
   {
-    champ: 'documents',
+    field: 'documents',
     table: 'supplier_documents',
-    un: (n) => `${n} document`,
-    plusieurs: (n) => `${n} documents`,
-    des: 'des documents',
+    one: (n) => `${n} document`,
+    many: (n) => `${n} documents`,
+    some: 'des documents',
   },
   {
-    champ: 'purchaseOrders',
+    field: 'purchaseOrders',
     table: 'purchase_orders',
-    un: (n) => `${n} bon de commande`,
-    plusieurs: (n) => `${n} bons de commande`,
-    des: 'des bons de commande',
+    one: (n) => `${n} bon de commande`,
+    many: (n) => `${n} bons de commande`,
+    some: 'des bons de commande',
   },
 ];
 
 // --- The checks ---
 
 export const controlerClient = (id: string): Promise<ResultatControle> =>
-  controler(async () => {
-    const trouves = await liensDuRapport('client', id, LIENS_CLIENT);
-    return Promise.all(trouves.map((lien) => compter(lien, { clientId: id })));
+  check(async () => {
+    const found = await reportedReferences('client', id, CLIENT_REFERENCES);
+    return Promise.all(found.map((reference) => count(reference, { clientId: id })));
   });
 
 export const controlerFournisseur = (id: string): Promise<ResultatControle> =>
-  controler(async () => {
-    const [trouves, produitLie] = await Promise.all([
-      liensDuRapport('supplier', id, LIENS_FOURNISSEUR),
-      existe('product_suppliers', { supplierId: id }),
+  check(async () => {
+    const [found, linkedProduct] = await Promise.all([
+      reportedReferences('supplier', id, SUPPLIER_REFERENCES),
+      exists('product_suppliers', { supplierId: id }),
     ]);
-    const comptes = await Promise.all(trouves.map((lien) => compter(lien, { supplierId: id })));
-    return produitLie ? ['produits (fournisseur lié)', ...comptes] : comptes;
+    const counts = await Promise.all(found.map((reference) => count(reference, { supplierId: id })));
+    return linkedProduct ? ['produits (fournisseur lié)', ...counts] : counts;
   });
 
 export const controlerProduit = (id: string): Promise<ResultatControle> =>
-  controler(async () => {
-    const [rapport, commandes, bonsCommande] = await Promise.all([
-      lireRapport('product', id, ['invoices', 'deliveryNotes']),
-      existe('orders', mentionne(id)),
-      existe('purchase_orders', mentionne(id)),
+  check(async () => {
+    const [report, orders, purchaseOrders] = await Promise.all([
+      readReport('product', id, ['invoices', 'deliveryNotes']),
+      exists('orders', mentions(id)),
+      exists('purchase_orders', mentions(id)),
     ]);
-    return presents([
-      ['commandes', commandes],
-      ['bons de livraison', rapport.deliveryNotes],
-      ['factures', rapport.invoices],
-      ['bons de commande', bonsCommande],
+    return presentPhrases([
+      ['commandes', orders],
+      ['bons de livraison', report.deliveryNotes],
+      ['factures', report.invoices],
+      ['bons de commande', purchaseOrders],
     ]);
   });
 
 export const controlerConditionnement = (id: string): Promise<ResultatControle> =>
-  controlerPresences([
-    ['commandes', 'orders', mentionne(id)],
-    ['factures', 'invoices', mentionne(id)],
-    ['bons de livraison', 'delivery_notes', mentionne(id)],
-    ['bons de commande', 'purchase_orders', mentionne(id)],
+  checkCollections([
+    ['commandes', 'orders', mentions(id)],
+    ['factures', 'invoices', mentions(id)],
+    ['bons de livraison', 'delivery_notes', mentions(id)],
+    ['bons de commande', 'purchase_orders', mentions(id)],
   ]);
 
 export const controlerCasier = (id: string): Promise<ResultatControle> =>
-  controlerPresences([
+  checkCollections([
     ['produits (casier de vente)', 'products', { saleCrateId: id }],
     ['packagings fournisseurs', 'supplier_packagings', { purchaseCrateId: id }],
   ]);
 
 export const controlerBouteille = (id: string): Promise<ResultatControle> =>
-  controlerPresences([['produits (consigne)', 'products', { bottleId: id }]]);
+  checkCollections([['produits (consigne)', 'products', { bottleId: id }]]);
 
 export const controlerLienFournisseurProduit = (supplierId: string, productId: string): Promise<ResultatControle> =>
-  controlerPresences([['bons de commande', 'purchase_orders', { supplierId, ...mentionne(productId) }]]);
+  checkCollections([['bons de commande', 'purchase_orders', { supplierId, ...mentions(productId) }]]);
 
 /** Runs the check and tells the user why a deletion cannot go on. True only when it can. */
 export async function confirmerSuppression(options: {
   controler: () => Promise<ResultatControle>;
-  confirmer: Confirmer;
+  confirmer: Confirm;
   /** The page's sentence around the phrases that name what refers to the record. */
-  texteLiens: (liens: string[]) => string;
+  texteLiens: (references: string[]) => string;
 }): Promise<boolean> {
   for (;;) {
-    const resultat = await options.controler();
-    if (resultat.ok) return true;
+    const result = await options.controler();
+    if (result.ok) return true;
     const title = 'Suppression impossible';
-    if (resultat.cause === 'liens') {
-      const message = options.texteLiens(resultat.liens);
+    if (result.cause === 'liens') {
+      const message = options.texteLiens(result.liens);
       await options.confirmer({ title, message, confirmLabel: 'OK', hideCancel: true });
       return false;
     }
-    const { message } = resultat;
-    const encore = await options.confirmer({ title, message, confirmLabel: 'Réessayer', cancelLabel: 'Fermer' });
-    if (!encore) return false;
+    const { message } = result;
+    const again = await options.confirmer({ title, message, confirmLabel: 'Réessayer', cancelLabel: 'Fermer' });
+    if (!again) return false;
   }
 }
 
 // --- What they are made of ---
 
-async function controler(chercherLiens: () => Promise<string[]>): Promise<ResultatControle> {
+async function check(findReferences: () => Promise<string[]>): Promise<ResultatControle> {
   try {
-    const liens = await chercherLiens();
+    const liens = await findReferences();
     return liens.length > 0 ? { ok: false, cause: 'liens', liens } : { ok: true };
   } catch {
     return { ok: false, cause: 'verification', message: MSG_VERIFICATION };
   }
 }
 
-const controlerPresences = (tests: [phrase: string, table: string, where: Record<string, unknown>][]) =>
-  controler(async () =>
-    presents(await Promise.all(tests.map(async ([phrase, table, where]) => [phrase, await existe(table, where)]))),
+const checkCollections = (tests: [phrase: string, table: string, where: Record<string, unknown>][]) =>
+  check(async () =>
+    presentPhrases(
+      await Promise.all(tests.map(async ([phrase, table, where]) => [phrase, await exists(table, where)])),
+    ),
   );
 
-const presents = (phrases: [phrase: string, present: boolean | undefined][]): string[] =>
+const presentPhrases = (phrases: [phrase: string, present: boolean | undefined][]): string[] =>
   phrases.filter(([, present]) => present).map(([phrase]) => phrase);
 
 /** The lines of a document are stored as one JSON text, in which an id stands between quotes. */
-const mentionne = (id: string) => ({ lines: { $like: `%"${id}"%` } });
+const mentions = (id: string) => ({ lines: { $like: `%"${id}"%` } });
 
-const existe = async (table: string, where: Record<string, unknown>): Promise<boolean> =>
-  (await interroger(table, { where, limit: 1 })).length > 0;
+const exists = async (table: string, where: Record<string, unknown>): Promise<boolean> =>
+  (await queryCollection(table, { where, limit: 1 })).length > 0;
 
-async function liensDuRapport(entity: string, id: string, liens: Lien[]): Promise<Lien[]> {
-  const rapport = await lireRapport(
+async function reportedReferences(entity: string, id: string, references: ReferenceKind[]): Promise<ReferenceKind[]> {
+  const report = await readReport(
     entity,
     id,
-    liens.map(({ champ }) => champ),
+    references.map(({ field }) => field),
   );
-  return liens.filter(({ champ }) => rapport[champ]);
+  return references.filter(({ field }) => report[field]);
 }
 
 /** An older server leaves out what it does not check: a missing field is no "no". */
-async function lireRapport(entity: string, id: string, champs: string[]): Promise<Record<string, boolean>> {
+async function readReport(entity: string, id: string, fields: string[]): Promise<Record<string, boolean>> {
   const body = { entity, id };
-  const rapport = await apiRequest<Record<string, boolean>>('/_operations/check-references', { method: 'POST', body });
-  if (champs.some((champ) => typeof rapport[champ] !== 'boolean')) throw new Error(MSG_VERIFICATION);
-  return rapport;
+  const report = await apiRequest<Record<string, boolean>>('/_operations/check-references', { method: 'POST', body });
+  if (fields.some((field) => typeof report[field] !== 'boolean')) throw new Error(MSG_VERIFICATION);
+  return report;
 }
 
 /** A count that fails does not hide the documents that were found. */
-async function compter({ table, un, plusieurs, des }: Lien, where: Record<string, unknown>): Promise<string> {
-  const reponse = await apiRequest<{ count?: unknown } | null>(`/${table}/count`, {
+async function count({ table, one, many, some }: ReferenceKind, where: Record<string, unknown>): Promise<string> {
+  const answer = await apiRequest<{ count?: unknown } | null>(`/${table}/count`, {
     method: 'POST',
     body: { where },
   }).catch(() => null);
-  const nombre = reponse?.count;
-  if (typeof nombre !== 'number' || !Number.isFinite(nombre) || nombre <= 0) return des;
-  return (nombre > 1 ? plusieurs : un)(formatNombre(nombre));
+  const count = answer?.count;
+  if (typeof count !== 'number' || !Number.isFinite(count) || count <= 0) return some;
+  return (count > 1 ? many : one)(formatNombre(count));
 }

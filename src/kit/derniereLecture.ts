@@ -2,13 +2,13 @@
 export interface JetonDerniereLecture {
   /** Call it before the read: gives the read's number. */
   demarrer(): number;
-  estLaDerniere(lecture: number): boolean;
+  estLaDerniere(reading: number): boolean;
 }
 
 export function derniereLecture(): JetonDerniereLecture {
-  let derniere = 0;
+  let latest = 0;
   return {
-    demarrer: () => ++derniere,
-    estLaDerniere: (lecture) => lecture === derniere,
+    demarrer: () => ++latest,
+    estLaDerniere: (reading) => reading === latest,
   };
 }

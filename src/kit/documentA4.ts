@@ -1,53 +1,53 @@
-import { brut, type Html, html, scriptImpression } from './gabarit';
+import { type Html, html, printScript, rawHtml } from './htmlTemplate';
 
-export interface PageDocument {
-  titre: string;
+export interface DocumentPage {
+  title: string;
   page: 'A4 landscape' | 'A4 portrait' | 'A5 portrait';
   /** As in a style sheet: "12mm 10mm". */
-  marges: string;
-  corps: Html | Html[];
+  margins: string;
+  body: Html | Html[];
   /** The time that the page gets to settle before it prints itself. */
-  delaiImpressionMs: number;
+  printDelayMs: number;
   /** Rules of this document alone. */
   styles?: string;
 }
 
 /** A document on office paper. Table heads repeat on each page, and no row is split across two. */
-export function pageDocument({ titre, page, marges, corps, delaiImpressionMs, styles = '' }: PageDocument): string {
+export function documentPage({ title, page, margins, body, printDelayMs, styles = '' }: DocumentPage): string {
   return html`<!doctype html>
-<html lang="fr"><head><meta charset="utf-8"><title>${titre}</title><style>${brut(stylesDocument(page, marges) + styles)}</style></head>
-<body>${corps}${scriptImpression(delaiImpressionMs)}</body></html>`.source;
+<html lang="fr"><head><meta charset="utf-8"><title>${title}</title><style>${rawHtml(documentStyles(page, margins) + styles)}</style></head>
+<body>${body}${printScript(printDelayMs)}</body></html>`.source;
 }
 
 /**
  * The head of a document: the company on the left, what the document is on the right. Lines that are absent or blank
  * are left out.
  */
-export function enteteDocument(
-  societe: { nom: string; lignes: Array<string | undefined> },
-  droite: Html | Html[],
+export function documentHeader(
+  company: { name: string; lines: Array<string | undefined> },
+  right: Html | Html[],
 ): Html {
-  return html`<header class="head"><div><div class="company">${societe.nom}</div>${societe.lignes.map(
-    (ligne) => ligne?.trim() && html`<div class="small"><bdi>${ligne}</bdi></div>`,
-  )}</div><div class="head-right">${droite}</div></header>`;
+  return html`<header class="head"><div><div class="company">${company.name}</div>${company.lines.map(
+    (line) => line?.trim() && html`<div class="small"><bdi>${line}</bdi></div>`,
+  )}</div><div class="head-right">${right}</div></header>`;
 }
 
-function stylesDocument(page: PageDocument['page'], marges: string): string {
+function documentStyles(page: DocumentPage['page'], margins: string): string {
   const grand = page !== 'A5 portrait';
-  const [base, petit, titre, societe] = grand ? ['9pt', '8pt', '14pt', '13pt'] : ['7.5pt', '7pt', '11pt', '10pt'];
+  const [base, small, title, company] = grand ? ['9pt', '8pt', '14pt', '13pt'] : ['7.5pt', '7pt', '11pt', '10pt'];
   return `
-@page{size:${page};margin:${marges}}
+@page{size:${page};margin:${margins}}
 *{box-sizing:border-box}
 body{margin:0;color:#111;font:${base}/1.35 Arial,sans-serif;-webkit-print-color-adjust:exact;print-color-adjust:exact}
 .head{display:flex;justify-content:space-between;gap:8mm;margin-bottom:4mm;padding-bottom:3mm;border-bottom:2px solid #c8102e}
 .head-right{text-align:end}
-.company{font-size:${societe};font-weight:700}
-.title{font-size:${titre};font-weight:700}
-.small{font-size:${petit}}
+.company{font-size:${company};font-weight:700}
+.title{font-size:${title};font-weight:700}
+.small{font-size:${small}}
 table{width:100%;border-collapse:collapse}
 thead{display:table-header-group}
 tr{break-inside:avoid}
-th{padding:1.2mm;border-bottom:1px solid #c8102e;background:#f1f2f5;font-size:${petit};text-align:start}
+th{padding:1.2mm;border-bottom:1px solid #c8102e;background:#f1f2f5;font-size:${small};text-align:start}
 td{padding:1.2mm;border-bottom:1px solid #dcdfe5;vertical-align:top}
 .num{direction:ltr;text-align:right;white-space:nowrap}
 [dir=rtl] .num{text-align:left}

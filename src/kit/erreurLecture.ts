@@ -8,14 +8,14 @@ export interface ErreurLectureClassee {
   reessayer: boolean;
 }
 
-export const REPONSE_ILLISIBLE = 'Réponse du serveur illisible';
+export const UNREADABLE_ANSWER = 'Réponse du serveur illisible';
 
 /** With `titreIntrouvable`, a record that the server does not know is told apart from a failed read. */
 export function classerErreurLecture(
-  erreur: unknown,
+  error: unknown,
   options: { titreIntrouvable?: string; messageIntrouvable?: string } = {},
 ): ErreurLectureClassee {
-  if (options.titreIntrouvable && champ(erreur, 'status') === 404) {
+  if (options.titreIntrouvable && field(error, 'status') === 404) {
     return {
       introuvable: true,
       titre: options.titreIntrouvable,
@@ -26,25 +26,25 @@ export function classerErreurLecture(
   return {
     introuvable: false,
     titre: 'Connexion impossible',
-    message: `${texteErreurLecture(erreur)}. Vérifiez le réseau, puis appuyez sur « Réessayer ».`,
+    message: `${texteErreurLecture(error)}. Vérifiez le réseau, puis appuyez sur « Réessayer ».`,
     reessayer: true,
   };
 }
 
 /** The failure's message as a clause, without its final stop. */
-export const texteErreurLecture = (erreur: unknown): string =>
-  messageDe(erreur).replace(/[.\s]+$/, '') || REPONSE_ILLISIBLE;
+export const texteErreurLecture = (error: unknown): string =>
+  messageOf(error).replace(/[.\s]+$/, '') || UNREADABLE_ANSWER;
 
 export function messageErreurLecture(
-  prefixe: string,
-  erreur: unknown,
-  conseil = 'Vérifiez la connexion, puis recommencez.',
+  prefix: string,
+  error: unknown,
+  advice = 'Vérifiez la connexion, puis recommencez.',
 ): string {
-  return `${prefixe} : ${nettoyerMessage(messageDe(erreur)) || REPONSE_ILLISIBLE}. ${conseil}`;
+  return `${prefix} : ${nettoyerMessage(messageOf(error)) || UNREADABLE_ANSWER}. ${advice}`;
 }
 
-export const messageErreurAvecConseil = (message: unknown, conseil: string): string =>
-  `${nettoyerMessage(message)}. ${conseil}`;
+export const messageErreurAvecConseil = (message: unknown, advice: string): string =>
+  `${nettoyerMessage(message)}. ${advice}`;
 
 /** A message ready to be followed by a full stop. */
 export const nettoyerMessage = (message: unknown): string =>
@@ -52,10 +52,10 @@ export const nettoyerMessage = (message: unknown): string =>
     .trim()
     .replace(/[.…\s]+$/, '');
 
-function messageDe(erreur: unknown): string {
-  const message = champ(erreur, 'message');
+function messageOf(error: unknown): string {
+  const message = field(error, 'message');
   return typeof message === 'string' ? message.trim() : '';
 }
 
-const champ = (erreur: unknown, nom: 'status' | 'message'): unknown =>
-  (erreur as Partial<Record<typeof nom, unknown>> | null | undefined)?.[nom];
+const field = (error: unknown, name: 'status' | 'message'): unknown =>
+  (error as Partial<Record<typeof name, unknown>> | null | undefined)?.[name];

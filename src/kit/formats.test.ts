@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { ajouterArrondi, formatMontant, parseMontant, saisieMontant } from './amount';
-import { centimes, nombre } from './centimes';
+import { roundToCent, toNumber } from './cents';
 import {
   formatAriary,
   formatAriaryCentimes,
@@ -15,7 +15,7 @@ import {
 } from './formats';
 
 /** Shows the narrow no-break space as "_". */
-const visible = (texte: string) => texte.replace(/\u202f/g, '_');
+const visible = (text: string) => text.replace(/\u202f/g, '_');
 
 describe('amounts on a page', () => {
   test.each([
@@ -32,21 +32,23 @@ describe('amounts on a page', () => {
     [undefined, '0 Ar', '0 Ar', '0 Ar'],
     [Number.NaN, '0 Ar', '0 Ar', '0 Ar'],
     [Number.POSITIVE_INFINITY, '0 Ar', '0 Ar', '0 Ar'],
-  ])('%s', (montant, entier, auCentime, compact) => {
-    expect([formatAriary(montant), formatAriaryCentimes(montant), formatAriaryCompact(montant)].map(visible)).toEqual([
-      entier,
-      auCentime,
+  ])('%s', (amount, whole, toCent, compact) => {
+    expect([formatAriary(amount), formatAriaryCentimes(amount), formatAriaryCompact(amount)].map(visible)).toEqual([
+      whole,
+      toCent,
       compact,
     ]);
   });
 });
 
 test('the two roundings differ where a half cent is stored just below', () => {
-  expect([roundTo(1.005), centimes(1.005)]).toEqual([1.01, 1]);
+  expect([roundTo(1.005), roundToCent(1.005)]).toEqual([1.01, 1]);
   expect([roundTo(2.675), roundTo(12.34, 1), roundTo(Number.POSITIVE_INFINITY), roundTo(-0.001)]).toEqual([
     2.68, 12.3, 0, 0,
   ]);
-  expect([nombre('12.5'), nombre(''), nombre('douze'), nombre(null), nombre([5])]).toEqual([12.5, 0, 0, 0, 0]);
+  expect([toNumber('12.5'), toNumber(''), toNumber('douze'), toNumber(null), toNumber([5])]).toEqual([
+    12.5, 0, 0, 0, 0,
+  ]);
 });
 
 test('a reference stays on one line, however often it is guarded', () => {
@@ -63,12 +65,12 @@ describe('dates', () => {
     ['bientôt', 'bientôt', 'bientôt', '', 'bientôt'],
     ['', '—', '—', '', '—'],
     [undefined, '—', '—', '', '—'],
-  ])('%s', (texte, longue, courte, heure, dateHeure) => {
-    expect([formatDate(texte), formatDateCourte(texte), formatHeure(texte), formatDateHeure(texte)]).toEqual([
-      longue,
-      courte,
-      heure,
-      dateHeure,
+  ])('%s', (text, long, short, time, dateTime) => {
+    expect([formatDate(text), formatDateCourte(text), formatHeure(text), formatDateHeure(text)]).toEqual([
+      long,
+      short,
+      time,
+      dateTime,
     ]);
   });
 
@@ -92,7 +94,7 @@ describe('amounts in a field', () => {
     [-123_456, '-123 456'],
     [-0.001, '0'],
     [Number.NaN, '0'],
-  ])('%s is shown as "%s"', (montant, texte) => expect(formatMontant(montant)).toBe(texte));
+  ])('%s is shown as "%s"', (amount, text) => expect(formatMontant(amount)).toBe(text));
 
   test.each([
     ['1\u202f234\u00a0567,899', 1_234_567.9],
@@ -101,7 +103,7 @@ describe('amounts in a field', () => {
     ['Infinity', 0],
     ['abc', 0],
     ['', 0],
-  ])('"%s" is read as %s', (texte, montant) => expect(parseMontant(texte)).toBe(montant));
+  ])('"%s" is read as %s', (text, amount) => expect(parseMontant(text)).toBe(amount));
 
   test.each([
     ['1234567', '1 234 567'],
@@ -110,7 +112,7 @@ describe('amounts in a field', () => {
     ['1.234.567,891', '1 234 567,89'],
     ['1,234.5', '1 234,5'],
     ['a', ''],
-  ])('typing "%s" gives "%s"', (saisi, texte) => expect(saisieMontant(saisi)).toBe(texte));
+  ])('typing "%s" gives "%s"', (typed, text) => expect(saisieMontant(typed)).toBe(text));
 
   test.each([
     [10, 0.6, 11],
@@ -119,7 +121,7 @@ describe('amounts in a field', () => {
     [0.004, 2.6, 3],
     [-8, 3, 0],
     [Number.NaN, 7, 7],
-  ])('%s adjusted by %s is %s', (montant, ajustement, resultat) =>
-    expect(ajouterArrondi(montant, ajustement)).toBe(resultat),
+  ])('%s adjusted by %s is %s', (amount, adjustment, result) =>
+    expect(ajouterArrondi(amount, adjustment)).toBe(result),
   );
 });

@@ -1,52 +1,51 @@
-import { nombre } from './centimes';
+import { toNumber } from './cents';
 
 /** How every page writes amounts, numbers and dates. The outputs hold no words, so no language changes them. */
 
-type Nombre = number | null | undefined;
-type TexteDate = string | null | undefined;
+type MaybeNumber = number | null | undefined;
+type DateText = string | null | undefined;
 
-const ESPACE_FINE = '\u202f';
+const THIN_SPACE = '\u202f';
 
 /** Whole Ariary: 1 235 Ar. */
-export const formatAriary = (montant: Nombre): string => `${formatNombre(montant)} Ar`;
+export const formatAriary = (amount: MaybeNumber): string => `${formatNombre(amount)} Ar`;
 
 /** To the cent, ",00" left out: 1 234,50 Ar. */
-export function formatAriaryCentimes(montant: Nombre): string {
-  const valeur = nombre(montant);
-  const [entiers = '', centimes] = Math.abs(valeur).toFixed(2).split('.');
-  const decimales = centimes === '00' ? '' : `,${centimes}`;
-  const signe = valeur < 0 && (decimales || entiers !== '0') ? '-' : '';
-  return `${signe}${grouperMilliers(entiers, ESPACE_FINE)}${decimales} Ar`;
+export function formatAriaryCentimes(amount: MaybeNumber): string {
+  const value = toNumber(amount);
+  const [whole = '', cents] = Math.abs(value).toFixed(2).split('.');
+  const decimals = cents === '00' ? '' : `,${cents}`;
+  const sign = value < 0 && (decimals || whole !== '0') ? '-' : '';
+  return `${sign}${groupThousands(whole, THIN_SPACE)}${decimals} Ar`;
 }
 
 /** For narrow columns: 9 999 Ar, 15 K, 1.3 M. */
-export function formatAriaryCompact(montant: Nombre): string {
-  const arrondi = Math.round(nombre(montant));
-  const signe = arrondi < 0 ? '-' : '';
-  const taille = Math.abs(arrondi);
-  if (taille >= 1_000_000) return `${signe}${(taille / 1_000_000).toFixed(1)} M`;
-  if (taille >= 10_000) return `${signe}${Math.round(taille / 1_000)} K`;
-  return formatAriary(arrondi);
+export function formatAriaryCompact(amount: MaybeNumber): string {
+  const rounded = Math.round(toNumber(amount));
+  const sign = rounded < 0 ? '-' : '';
+  const size = Math.abs(rounded);
+  if (size >= 1_000_000) return `${sign}${(size / 1_000_000).toFixed(1)} M`;
+  if (size >= 10_000) return `${sign}${Math.round(size / 1_000)} K`;
+  return formatAriary(rounded);
 }
 
 /** A whole number without unit. */
-export function formatNombre(valeur: Nombre): string {
+export function formatNombre(value: MaybeNumber): string {
   // Zero has no sign, even when it was rounded from below.
-  return grouperMilliers(String(Math.round(nombre(valeur)) || 0), ESPACE_FINE);
+  return groupThousands(String(Math.round(toNumber(value)) || 0), THIN_SPACE);
 }
 
-/** Rounds so that 1.005 gives 1.01. For the plain rounding of sums, see `centimes`. */
-export function roundTo(valeur: Nombre, decimales = 2): number {
-  const echelle = 10 ** decimales;
-  return Math.round((nombre(valeur) + Number.EPSILON) * echelle) / echelle || 0;
+/** Rounds so that 1.005 gives 1.01. For the plain rounding of sums, see `cents`. */
+export function roundTo(value: MaybeNumber, decimals = 2): number {
+  const scale = 10 ** decimals;
+  return Math.round((toNumber(value) + Number.EPSILON) * scale) / scale || 0;
 }
 
 /** Keeps a reference such as BRD-12 on one line of a ticket. */
-export const noBreakHyphens = (valeur: unknown): string => String(valeur ?? '').replace(/-(?!\u2060)/g, '-\u2060');
+export const noBreakHyphens = (value: unknown): string => String(value ?? '').replace(/-(?!\u2060)/g, '-\u2060');
 
-/** Puts `espace` between groups of three digits; a sign in front stays. The platform's own grouping varies with its age. */
-export const grouperMilliers = (chiffres: string, espace: string): string =>
-  chiffres.replace(/\B(?=(\d{3})+$)/g, espace);
+/** Puts `space` between groups of three digits; a sign in front stays. The platform's own grouping varies with its age. */
+export const groupThousands = (digits: string, space: string): string => digits.replace(/\B(?=(\d{3})+$)/g, space);
 
 export interface PartiesDate {
   year: number;
@@ -59,15 +58,15 @@ export interface PartiesDate {
 }
 
 /** A bare day is that very day; a time is given in the phone's time zone. */
-export function parseDateParts(texte: TexteDate): PartiesDate | null {
-  if (!texte) return null;
-  const jour = /^(\d{4})-(\d{2})-(\d{2})$/.exec(String(texte).trim());
-  if (jour) {
-    const [year, month, day] = jour.slice(1).map(Number) as [number, number, number];
+export function parseDateParts(text: DateText): PartiesDate | null {
+  if (!text) return null;
+  const dayOnly = /^(\d{4})-(\d{2})-(\d{2})$/.exec(String(text).trim());
+  if (dayOnly) {
+    const [year, month, day] = dayOnly.slice(1).map(Number) as [number, number, number];
     const possible = month >= 1 && month <= 12 && day >= 1 && day <= 31;
     return possible ? { year, month, day, hours: null, minutes: null, seconds: null } : null;
   }
-  const date = new Date(texte);
+  const date = new Date(text);
   if (Number.isNaN(date.getTime())) return null;
   return {
     year: date.getFullYear(),
@@ -80,29 +79,29 @@ export function parseDateParts(texte: TexteDate): PartiesDate | null {
 }
 
 /** 04/01/2027; "—" without a date, an unreadable text as it stands. */
-export const formatDate = (texte: TexteDate): string => ecrireDate(texte, (p) => `${jourMois(p)}/${p.year}`);
+export const formatDate = (text: DateText): string => writeDate(text, (p) => `${dayMonth(p)}/${p.year}`);
 
 /** 04/01/27 */
-export const formatDateCourte = (texte: TexteDate): string => ecrireDate(texte, dateCourte);
+export const formatDateCourte = (text: DateText): string => writeDate(text, shortDate);
 
 /** 14:05; nothing for a day without time. */
-export function formatHeure(texte: TexteDate): string {
-  const parties = parseDateParts(texte);
-  return parties ? heure(parties) : '';
+export function formatHeure(text: DateText): string {
+  const parts = parseDateParts(text);
+  return parts ? time(parts) : '';
 }
 
 /** 04/01/27 14:05, or the day alone when it has no time. */
-export const formatDateHeure = (texte: TexteDate): string =>
-  ecrireDate(texte, (p) => `${dateCourte(p)} ${heure(p)}`.trimEnd());
+export const formatDateHeure = (text: DateText): string =>
+  writeDate(text, (p) => `${shortDate(p)} ${time(p)}`.trimEnd());
 
-function ecrireDate(texte: TexteDate, ecrire: (parties: PartiesDate) => string): string {
-  if (!texte) return '—';
-  const parties = parseDateParts(texte);
-  return parties ? ecrire(parties) : texte;
+function writeDate(text: DateText, write: (parts: PartiesDate) => string): string {
+  if (!text) return '—';
+  const parts = parseDateParts(text);
+  return parts ? write(parts) : text;
 }
 
-const deuxChiffres = (nombre: number) => String(nombre).padStart(2, '0');
-const jourMois = ({ day, month }: PartiesDate) => `${deuxChiffres(day)}/${deuxChiffres(month)}`;
-const dateCourte = (parties: PartiesDate) => `${jourMois(parties)}/${String(parties.year).slice(2)}`;
-const heure = ({ hours, minutes }: PartiesDate) =>
-  hours === null || minutes === null ? '' : `${deuxChiffres(hours)}:${deuxChiffres(minutes)}`;
+const twoDigits = (digits: number) => String(digits).padStart(2, '0');
+const dayMonth = ({ day, month }: PartiesDate) => `${twoDigits(day)}/${twoDigits(month)}`;
+const shortDate = (parts: PartiesDate) => `${dayMonth(parts)}/${String(parts.year).slice(2)}`;
+const time = ({ hours, minutes }: PartiesDate) =>
+  hours === null || minutes === null ? '' : `${twoDigits(hours)}:${twoDigits(minutes)}`;

@@ -6,83 +6,83 @@ import { memo, type ReactNode, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { HashRouter, Route, Routes } from 'react-router';
 import { ActionSheetItem } from './ActionSheetItem';
-import { useAller } from './aller';
 import { BandeauReessayer } from './BandeauReessayer';
 import { BottomSheet } from './BottomSheet';
 import { BusyOverlay } from './BusyOverlay';
 import { ConfirmProvider, useConfirm } from './ConfirmProvider';
-import { BANDES_CLIENT, COULEURS } from './couleurs';
+import { CLIENT_STRIPES, COLORS } from './colors';
 import { DecimalInput } from './DecimalInput';
 import { EmptyState } from './EmptyState';
 import { formatAriary } from './formats';
-import { Icone } from './icones';
-import { imprimerHtml } from './impression';
+import { useGo } from './go';
+import { Icon } from './icons';
 import { ListCard } from './ListCard';
-import { ListeLongue } from './ListeLongue';
 import { ListSkeleton } from './ListSkeleton';
-import { Nom, Num } from './Num';
+import { LongList } from './LongList';
+import { watchHistory } from './modalStack';
+import { Name, Num } from './Num';
 import { PageHeader } from './PageHeader';
 import { PickerField, PickerSheet } from './PickerSheet';
 import { PullToRefresh } from './PullToRefresh';
-import { ecouterHistorique } from './pileModale';
-import { correspondRecherche, normaliserRecherche } from './recherche';
-import { enteteTicket, ligneTicket, pageTicket, piedTicket } from './ticketThermique';
+import { imprimerHtml } from './printing';
+import { correspondRecherche, normaliserRecherche } from './search';
+import { ticketFooter, ticketHeader, ticketPage, ticketRow } from './thermalTicket';
 import { afficherInfo } from './toast';
 import './styles/tokens.css';
 import './styles/kit.css';
 
-const NOM_LONG = 'Grossiste Volatsara & Fils — dépôt annexe du marché couvert'; // 60 letters
-const CLIENTS = ['Épicerie Rasoa', NOM_LONG, 'Buvette des Trois Manguiers', 'Snack-bar Mahery'];
-const CAISSES = Array.from({ length: 300 }, (_, rang) => ({
-  value: String(rang),
-  label: `${rang === 1 ? NOM_LONG : 'Caisse tournée Nord'} ${rang}`,
-  sublabel: formatAriary(112_450_000 - rang * 1000),
+const LONG_NAME = 'Grossiste Volatsara & Fils — dépôt annexe du marché couvert'; // 60 letters
+const CLIENTS = ['Épicerie Rasoa', LONG_NAME, 'Buvette des Trois Manguiers', 'Snack-bar Mahery'];
+const TREASURIES = Array.from({ length: 300 }, (_, index) => ({
+  value: String(index),
+  label: `${index === 1 ? LONG_NAME : 'Caisse tournée Nord'} ${index}`,
+  sublabel: formatAriary(112_450_000 - index * 1000),
   icon: 'caisse' as const,
 }));
 
-function Composants() {
-  const aller = useAller();
-  const [recherche, setRecherche] = useState('');
-  const [quantite, setQuantite] = useState<number | ''>('');
-  const [caisse, setCaisse] = useState('');
-  const [feuille, setFeuille] = useState<'caisse' | 'paiement' | 'actions'>();
-  const fermer = () => setFeuille(undefined);
+function Components() {
+  const go = useGo();
+  const [search, setSearch] = useState('');
+  const [quantity, setQuantity] = useState<number | ''>('');
+  const [treasury, setTreasury] = useState('');
+  const [sheet, setSheet] = useState<'caisse' | 'paiement' | 'actions'>();
+  const close = () => setSheet(undefined);
   return (
     <main className="page">
       <PageHeader
         title="Composants"
         subtitle="Tous les éléments du kit"
-        search={{ value: recherche, onChange: setRecherche }}
+        search={{ value: search, onChange: setSearch }}
         rightAction={
-          <button type="button" className="icon-button tap" aria-label="Feuilles" onClick={() => aller('/feuilles')}>
-            <Icone role="agenda" taille={22} />
+          <button type="button" className="icon-button tap" aria-label="Feuilles" onClick={() => go('/feuilles')}>
+            <Icon name="agenda" size={22} />
           </button>
         }
       />
-      <PullToRefresh className="stack scroll--action" onRefresh={() => new Promise((fin) => setTimeout(fin, 1000))}>
+      <PullToRefresh className="stack scroll--action" onRefresh={() => new Promise((end) => setTimeout(end, 1000))}>
         <div className="list">
-          {CLIENTS.map((client, rang) => (
+          {CLIENTS.map((client, index) => (
             <ListCard
               key={client}
-              title={<Nom>{client}</Nom>}
+              title={<Name>{client}</Name>}
               titleRight={<span className="chip chip--brand">En cours</span>}
               breakdown={[
-                { label: 'NU', value: formatAriary(rang === 1 ? 112_450_000 : 845_500) },
-                { label: 'Emb', value: formatAriary(rang * 240_000), muted: rang === 0 },
-                { label: 'Somme', value: formatAriary(114_830_000), emphasis: true, color: COULEURS.brand },
+                { label: 'NU', value: formatAriary(index === 1 ? 112_450_000 : 845_500) },
+                { label: 'Emb', value: formatAriary(index * 240_000), muted: index === 0 },
+                { label: 'Somme', value: formatAriary(114_830_000), emphasis: true, color: COLORS.brand },
               ]}
-              reference={`BR-00418${rang}`}
+              reference={`BR-00418${index}`}
               dateTime="12/06/25 09:41"
-              statusColor={BANDES_CLIENT[rang]}
-              onClick={() => aller('/feuilles')}
-              onLongPress={() => setFeuille('actions')}
+              statusColor={CLIENT_STRIPES[index]}
+              onClick={() => go('/feuilles')}
+              onLongPress={() => setSheet('actions')}
               footer={
-                rang === 3 && (
+                index === 3 && (
                   <div className="row-card__foot">
                     <button
                       type="button"
                       className="small-button small-button--success"
-                      onClick={() => setFeuille('paiement')}
+                      onClick={() => setSheet('paiement')}
                     >
                       <span>Encaisser</span>
                     </button>
@@ -92,21 +92,21 @@ function Composants() {
             />
           ))}
         </div>
-        <button type="button" className="button button--main tap" onClick={() => setFeuille('paiement')}>
+        <button type="button" className="button button--main tap" onClick={() => setSheet('paiement')}>
           <span>Ajouter un paiement</span>
         </button>
         <PickerField
           label="Caisse"
           leadingIcon="caisse"
-          displayValue={CAISSES[Number(caisse)] && caisse ? CAISSES[Number(caisse)]?.label : ''}
-          onClick={() => setFeuille('caisse')}
+          displayValue={TREASURIES[Number(treasury)] && treasury ? TREASURIES[Number(treasury)]?.label : ''}
+          onClick={() => setSheet('caisse')}
         />
         <div className="field">
           <span className="field__label">Quantité</span>
           <span className="field__box">
-            <DecimalInput aria-label="Quantité" value={quantite} onChange={setQuantite} />
+            <DecimalInput aria-label="Quantité" value={quantity} onChange={setQuantity} />
           </span>
-          <output className="field__help">{JSON.stringify(quantite)}</output>
+          <output className="field__help">{JSON.stringify(quantity)}</output>
         </div>
         <div className="buttons">
           <button type="button" className="button tap" onClick={() => afficherInfo('Document envoyé à l’imprimante.')}>
@@ -127,46 +127,46 @@ function Composants() {
           action={{ label: 'Réessayer', onClick: () => {} }}
         />
       </PullToRefresh>
-      <button type="button" className="fab tap" onClick={() => setFeuille('actions')}>
-        <Icone role="actions" taille={22} />
+      <button type="button" className="fab tap" onClick={() => setSheet('actions')}>
+        <Icon name="actions" size={22} />
         Actions
       </button>
 
       <PickerSheet
-        open={feuille === 'caisse'}
-        onClose={fermer}
+        open={sheet === 'caisse'}
+        onClose={close}
         title="Choisir une caisse"
-        options={CAISSES}
-        value={caisse}
-        onChange={(choisie) => {
-          setCaisse(choisie);
-          setFeuille('paiement');
+        options={TREASURIES}
+        value={treasury}
+        onChange={(chosen) => {
+          setTreasury(chosen);
+          setSheet('paiement');
         }}
         allowEmpty
       />
-      <BottomSheet open={feuille === 'actions'} onClose={fermer} title="Actions disponibles" initialHeightPct={55}>
+      <BottomSheet open={sheet === 'actions'} onClose={close} title="Actions disponibles" initialHeightPct={55}>
         <div>
           <ActionSheetItem
             icon="encaissements"
             ton="success"
             label="Ajouter un paiement"
             sub="Encaisser un règlement client"
-            onClick={() => setFeuille('paiement')}
+            onClick={() => setSheet('paiement')}
           />
           <ActionSheetItem
             icon="imprimer"
             ton="brand"
             label="Imprimer 58 mm"
             sub="Reçu thermique étroit"
-            onClick={fermer}
+            onClick={close}
           />
-          <ActionSheetItem icon="modifier" label="Modifier" disabled onClick={fermer} />
-          <ActionSheetItem icon="supprimer" danger label="Supprimer" sub="Vérifie d’abord les liens" onClick={fermer} />
+          <ActionSheetItem icon="modifier" label="Modifier" disabled onClick={close} />
+          <ActionSheetItem icon="supprimer" danger label="Supprimer" sub="Vérifie d’abord les liens" onClick={close} />
         </div>
       </BottomSheet>
       <BottomSheet
-        open={feuille === 'paiement'}
-        onClose={fermer}
+        open={sheet === 'paiement'}
+        onClose={close}
         title="Ajouter un paiement"
         initialHeightPct={88}
         alerte="Solde de caisse insuffisant. Rien n’a été enregistré."
@@ -188,7 +188,7 @@ function Composants() {
       >
         <div className="subject">
           <p className="subject__name clamp-2">
-            <Nom>{NOM_LONG}</Nom>
+            <Name>{LONG_NAME}</Name>
           </p>
           <p className="subject__line">
             Reste à payer <Num>{formatAriary(114_830_000)}</Num>
@@ -211,138 +211,134 @@ function Composants() {
   );
 }
 
-const BORDEREAUX = Array.from({ length: 300 }, (_, rang) => ({
-  id: rang,
-  client: `${CLIENTS[rang % CLIENTS.length]} ${rang}`,
-  reste: 112_450_000 - rang * 1000,
+const SLIPS = Array.from({ length: 300 }, (_, index) => ({
+  id: index,
+  client: `${CLIENTS[index % CLIENTS.length]} ${index}`,
+  rest: 112_450_000 - index * 1000,
 }));
 
-const CarteBordereau = memo(function CarteBordereau({ id, client, reste }: (typeof BORDEREAUX)[number]) {
+const SlipCard = memo(function SlipCard({ id, client, rest }: (typeof SLIPS)[number]) {
   return (
     <ListCard
-      title={<Nom>{client}</Nom>}
+      title={<Name>{client}</Name>}
       titleRight={<span className="chip chip--brand">En cours</span>}
       breakdown={[
-        { label: 'NU', value: formatAriary(reste) },
+        { label: 'NU', value: formatAriary(rest) },
         { label: 'Emb', value: formatAriary(0), muted: true },
-        { label: 'Somme', value: formatAriary(reste), emphasis: true },
+        { label: 'Somme', value: formatAriary(rest), emphasis: true },
       ]}
       reference={`BR-${id}`}
       dateTime="12/06/25 09:41"
-      statusColor={BANDES_CLIENT[id % 12]}
+      statusColor={CLIENT_STRIPES[id % 12]}
       onClick={() => {}}
     />
   );
 });
 
 /** As long as a list gets, to measure a typed letter and an opening sheet. */
-function Liste() {
-  const [recherche, setRecherche] = useState('');
-  const [ouverte, setOuverte] = useState(false);
-  const requete = normaliserRecherche(recherche);
+function List() {
+  const [search, setSearch] = useState('');
+  const [open, setOpen] = useState(false);
+  const query = normaliserRecherche(search);
   return (
     <main className="page">
-      <PageHeader title="Liste" search={{ value: recherche, onChange: setRecherche }} />
+      <PageHeader title="Liste" search={{ value: search, onChange: setSearch }} />
       <PullToRefresh className="list" onRefresh={() => {}}>
-        <ListeLongue elements={BORDEREAUX.filter(({ client }) => correspondRecherche(client, requete))} hauteurPx={124}>
-          {(bordereau) => <CarteBordereau key={bordereau.id} {...bordereau} />}
-        </ListeLongue>
+        <LongList items={SLIPS.filter(({ client }) => correspondRecherche(client, query))} heightPx={124}>
+          {(slip) => <SlipCard key={slip.id} {...slip} />}
+        </LongList>
       </PullToRefresh>
-      <button type="button" className="fab tap" onClick={() => setOuverte(true)}>
+      <button type="button" className="fab tap" onClick={() => setOpen(true)}>
         Actions
       </button>
-      <BottomSheet open={ouverte} onClose={() => setOuverte(false)} title="Actions disponibles" initialHeightPct={55}>
-        <ActionSheetItem icon="imprimer" label="Imprimer 58 mm" onClick={() => setOuverte(false)} />
+      <BottomSheet open={open} onClose={() => setOpen(false)} title="Actions disponibles" initialHeightPct={55}>
+        <ActionSheetItem icon="imprimer" label="Imprimer 58 mm" onClick={() => setOpen(false)} />
       </BottomSheet>
     </main>
   );
 }
 
 const ticket = () =>
-  pageTicket({
-    titre: 'Reçu',
-    papier: '58mm',
-    delaiImpressionMs: 300,
-    corps: [
-      enteteTicket('REÇU D’ENCAISSEMENT', '12/06/25'),
-      ligneTicket('Client', NOM_LONG),
-      ligneTicket('Montant', formatAriary(112_450_000)),
-      piedTicket(),
+  ticketPage({
+    title: 'Reçu',
+    paper: '58mm',
+    printDelayMs: 300,
+    body: [
+      ticketHeader('REÇU D’ENCAISSEMENT', '12/06/25'),
+      ticketRow('Client', LONG_NAME),
+      ticketRow('Montant', formatAriary(112_450_000)),
+      ticketFooter(),
     ],
   });
 
 /** Sheets that replace each other, stand on each other, refuse to close or lead elsewhere. */
-function Feuilles() {
-  const aller = useAller();
-  const confirmer = useConfirm();
-  const [ouvertes, setOuvertes] = useState<string[]>([]);
-  const [occupee, setOccupee] = useState(false);
-  const [reponse, setReponse] = useState('');
-  const bouton = (texte: string, action: () => void) => (
+function Sheets() {
+  const go = useGo();
+  const confirm = useConfirm();
+  const [openSheets, setOpenSheets] = useState<string[]>([]);
+  const [busy, setBusy] = useState(false);
+  const [answer, setAnswer] = useState('');
+  const button = (text: string, action: () => void) => (
     <button type="button" className="button tap" onClick={action}>
-      <span>{texte}</span>
+      <span>{text}</span>
     </button>
   );
-  const feuille = (nom: string, contenu: ReactNode) => (
+  const sheet = (name: string, content: ReactNode) => (
     <BottomSheet
-      open={ouvertes.includes(nom)}
+      open={openSheets.includes(name)}
       onClose={() => {
-        if (!occupee) setOuvertes((avant) => avant.filter((autre) => autre !== nom));
+        if (!busy) setOpenSheets((before) => before.filter((other) => other !== name));
       }}
-      title={`Feuille ${nom}`}
+      title={`Feuille ${name}`}
     >
-      {contenu}
-      {bouton('Tout fermer', () => setOuvertes([]))}
+      {content}
+      {button('Tout fermer', () => setOpenSheets([]))}
     </BottomSheet>
   );
   return (
     <main className="page">
       <PageHeader title="Feuilles" showBack />
       <div className="scroll stack">
-        {bouton('Ouvrir A', () => setOuvertes(['A']))}
-        {bouton('Attendre', () => {
-          setOccupee(true);
-          setTimeout(() => setOccupee(false), 20_000);
+        {button('Ouvrir A', () => setOpenSheets(['A']))}
+        {button('Attendre', () => {
+          setBusy(true);
+          setTimeout(() => setBusy(false), 20_000);
         })}
-        <output>{reponse}</output>
+        <output>{answer}</output>
       </div>
-      {feuille(
+      {sheet(
         'A',
         <>
-          {bouton('Remplacer par B', () => setOuvertes(['B']))}
-          {bouton('Ouvrir B', () => setOuvertes(['A', 'B']))}
-          {bouton(occupee ? 'Libérer' : 'Occuper', () => setOccupee(!occupee))}
-          {bouton('Demander', async () => {
-            setReponse('…');
-            setReponse(
-              String(await confirmer({ title: 'Abandonner ?', message: 'La saisie sera perdue.', danger: true })),
+          {button('Remplacer par B', () => setOpenSheets(['B']))}
+          {button('Ouvrir B', () => setOpenSheets(['A', 'B']))}
+          {button(busy ? 'Libérer' : 'Occuper', () => setBusy(!busy))}
+          {button('Demander', async () => {
+            setAnswer('…');
+            setAnswer(
+              String(await confirm({ title: 'Abandonner ?', message: 'La saisie sera perdue.', danger: true })),
             );
           })}
-          {bouton('Demander deux fois', async () => {
-            const reponses = [confirmer({ title: 'Première ?' }), confirmer({ title: 'Seconde ?' })];
-            setReponse(String(await Promise.all(reponses)));
+          {button('Demander deux fois', async () => {
+            const answers = [confirm({ title: 'Première ?' }), confirm({ title: 'Seconde ?' })];
+            setAnswer(String(await Promise.all(answers)));
           })}
-          {bouton('Fermer et aller', () => {
-            setOuvertes([]);
-            aller('/page');
+          {button('Fermer et aller', () => {
+            setOpenSheets([]);
+            go('/page');
           })}
-          {bouton('Fermer et remplacer', () => {
-            setOuvertes([]);
-            aller('/page', { replace: true });
+          {button('Fermer et remplacer', () => {
+            setOpenSheets([]);
+            go('/page', { replace: true });
           })}
-          {bouton('Aller sans fermer', () => aller('/page'))}
+          {button('Aller sans fermer', () => go('/page'))}
         </>,
       )}
-      {feuille(
+      {sheet(
         'B',
-        bouton('Ouvrir C', () => setOuvertes(['A', 'B', 'C'])),
+        button('Ouvrir C', () => setOpenSheets(['A', 'B', 'C'])),
       )}
-      {feuille('C', null)}
-      <BusyOverlay
-        open={occupee && ouvertes.length === 0}
-        message="Enregistrement…"
-        subtitle="Ne quittez pas la page"
-      />
+      {sheet('C', null)}
+      <BusyOverlay open={busy && openSheets.length === 0} message="Enregistrement…" subtitle="Ne quittez pas la page" />
     </main>
   );
 }
@@ -356,15 +352,15 @@ function Page() {
 }
 
 document.documentElement.dir = new URLSearchParams(window.location.search).get('dir') ?? 'ltr';
-ecouterHistorique();
+watchHistory();
 createRoot(document.getElementById('root')!).render(
   <HashRouter useTransitions={false}>
     <ConfirmProvider>
       <div className="app">
         <Routes>
-          <Route path="/" element={<Composants />} />
-          <Route path="/feuilles" element={<Feuilles />} />
-          <Route path="/liste" element={<Liste />} />
+          <Route path="/" element={<Components />} />
+          <Route path="/feuilles" element={<Sheets />} />
+          <Route path="/liste" element={<List />} />
           <Route path="/page" element={<Page />} />
         </Routes>
       </div>

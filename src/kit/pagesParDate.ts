@@ -1,6 +1,6 @@
-import { type CollectionQuery, interroger } from './lectures';
+import { type CollectionQuery, queryCollection } from './reads';
 
-export interface LigneDatee {
+export interface DatedRow {
   id: unknown;
   /** Sorts in time order as text. */
   date?: string | null;
@@ -13,7 +13,7 @@ export interface PageLue<T> {
   fin: boolean;
 }
 
-export interface OptionsPage<T> {
+export interface PageOptions<T> {
   table: string;
   /** The same conditions for each page of one list. */
   where?: Record<string, unknown>;
@@ -23,40 +23,40 @@ export interface OptionsPage<T> {
 }
 
 /** Reads the next page of a list, latest first. Rows that share a date are neither lost nor repeated. */
-export async function lirePageParDate<T extends LigneDatee>({
+export async function lirePageParDate<T extends DatedRow>({
   table,
   where = {},
   deja,
   taille,
-}: OptionsPage<T>): Promise<PageLue<T>> {
-  const requete = requeteSuivante(where, deja, taille);
-  const lignes = await interroger<T | null>(table, requete);
-  const vus = new Set(deja.map((ligne) => ligne.id));
-  const nouveaux = lignes.filter((ligne): ligne is T => {
-    if (!ligne || vus.has(ligne.id)) return false;
-    vus.add(ligne.id);
+}: PageOptions<T>): Promise<PageLue<T>> {
+  const query = nextQuery(where, deja, taille);
+  const rows = await queryCollection<T | null>(table, query);
+  const seen = new Set(deja.map((row) => row.id));
+  const nouveaux = rows.filter((row): row is T => {
+    if (!row || seen.has(row.id)) return false;
+    seen.add(row.id);
     return true;
   });
-  return { nouveaux, fin: lignes.length < requete.limit };
+  return { nouveaux, fin: rows.length < query.limit };
 }
 
-function requeteSuivante(
+function nextQuery(
   where: Record<string, unknown>,
-  deja: readonly LigneDatee[],
-  taille: number,
+  shown: readonly DatedRow[],
+  size: number,
 ): CollectionQuery & { limit: number } {
-  const base = { where, orderBy: '-date', limit: taille };
-  if (deja.length === 0) return base;
-  const curseur = deja[deja.length - 1]?.date;
-  if (typeof curseur !== 'string' || !curseur) return { ...base, offset: deja.length };
+  const base = { where, orderBy: '-date', limit: size };
+  if (shown.length === 0) return base;
+  const cursor = shown[shown.length - 1]?.date;
+  if (typeof cursor !== 'string' || !cursor) return { ...base, offset: shown.length };
 
   // The rows shown on the cursor's date come back with the answer: the limit makes room for them.
-  const revenantes = deja.filter((ligne) => ligne.date === curseur).length;
-  return { ...base, where: { ...where, date: jusquA(curseur, where.date) }, limit: taille + revenantes };
+  const returning = shown.filter((row) => row.date === cursor).length;
+  return { ...base, where: { ...where, date: upTo(cursor, where.date) }, limit: size + returning };
 }
 
-function jusquA(curseur: string, condition: unknown): Record<string, unknown> {
-  const operateurs = typeof condition === 'object' ? (condition as Record<string, unknown> | null) : null;
-  const borne = operateurs?.$lte;
-  return { ...operateurs, $lte: typeof borne === 'string' && borne < curseur ? borne : curseur };
+function upTo(cursor: string, condition: unknown): Record<string, unknown> {
+  const operators = typeof condition === 'object' ? (condition as Record<string, unknown> | null) : null;
+  const bound = operators?.$lte;
+  return { ...operators, $lte: typeof bound === 'string' && bound < cursor ? bound : cursor };
 }

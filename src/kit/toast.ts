@@ -1,27 +1,27 @@
 /** A short message for what has no place on the page, such as printing. At most one is shown. */
-const ID_TOAST = 'zuvi-print-banner';
-const DUREE_TOAST_MS = 8000;
+const TOAST_ID = 'zuvi-print-banner';
+const TOAST_MS = 8000;
 
-export function afficherInfo(texte: string): void {
-  afficher(texte, 'status', 'toast');
+export function afficherInfo(text: string): void {
+  show(text, 'status', 'toast');
 }
 
-export function afficherErreurImpression(texte: string): void {
-  afficher(texte, 'alert', 'toast toast--error');
+export function afficherErreurImpression(text: string): void {
+  show(text, 'alert', 'toast toast--error');
 }
 
-function afficher(texte: string, role: 'status' | 'alert', classes: string): void {
+function show(text: string, role: 'status' | 'alert', classes: string): void {
   try {
-    document.getElementById(ID_TOAST)?.remove();
+    document.getElementById(TOAST_ID)?.remove();
     const toast = document.createElement('div');
-    toast.id = ID_TOAST;
+    toast.id = TOAST_ID;
     toast.className = classes;
     toast.setAttribute('role', role);
     // The text may come from outside the application: it is never read as markup.
-    toast.textContent = texte;
+    toast.textContent = text;
     toast.addEventListener('click', () => toast.remove());
     document.body.appendChild(toast);
-    setTimeout(() => toast.remove(), DUREE_TOAST_MS);
+    setTimeout(() => toast.remove(), TOAST_MS);
   } catch {
     // No page to write on yet.
   }

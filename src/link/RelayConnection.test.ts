@@ -1,9 +1,9 @@
 import { gzipSync } from 'node:zlib';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone, type TestSocket } from '../../tests/support/phone';
-import type { RequestEnvelope } from './enveloppe';
-import { installerPlateforme } from './plateforme';
-import { adresseRelai, EchecAvantEnvoi, RelayConnection } from './RelayConnection';
+import type { RequestEnvelope } from './envelope';
+import { installPlatform } from './platform';
+import { RelayConnection, relayAddress, UnsentError } from './RelayConnection';
 
 const CODE = 'ERP-ABCDE-23456';
 const OTHER_CODE = 'ERP-FGHJK-23456';
@@ -30,9 +30,9 @@ function start({ paired = false, code = CODE } = {}) {
         if (type === 'ping') onPing?.(socket);
       },
     };
-    phone.plateforme.apres(0, () => socket.open());
+    phone.platform.after(0, () => socket.open());
   };
-  installerPlateforme(phone.plateforme);
+  installPlatform(phone.platform);
   relay = new RelayConnection('wss://relay.test/');
   relay.ecouter();
   relay.setRoomCode(code);
@@ -120,7 +120,7 @@ describe('joining the room', () => {
     onJoin = refuse;
     const attempt = outcome(relay.connect());
     await phone.advance(10_000);
-    expect(attempt.error).toBeInstanceOf(EchecAvantEnvoi);
+    expect(attempt.error).toBeInstanceOf(UnsentError);
     expect(attempt.error?.message).toEqual(message);
   });
 
@@ -220,8 +220,8 @@ describe('requests', () => {
     const unsent = pay();
     await phone.advance(0);
     expect(sent.error?.message).toBe('Connexion relay fermée');
-    expect(sent.error).not.toBeInstanceOf(EchecAvantEnvoi);
-    expect(unsent.error).toBeInstanceOf(EchecAvantEnvoi);
+    expect(sent.error).not.toBeInstanceOf(UnsentError);
+    expect(unsent.error).toBeInstanceOf(UnsentError);
 
     onJoin = (socket) => socket.deliver({ type: 'connected' });
     await connected();
@@ -231,13 +231,13 @@ describe('requests', () => {
     const halfSent = pay();
     await phone.settle();
     expect(halfSent.error?.message).toBe("Échec d'envoi: full");
-    expect(halfSent.error).not.toBeInstanceOf(EchecAvantEnvoi);
+    expect(halfSent.error).not.toBeInstanceOf(UnsentError);
 
     relay.disconnect();
     relay.onConnectionChange(() => relay.disconnect());
     const closedAtOnce = pay();
     await phone.advance(0);
-    expect(closedAtOnce.error).toEqual(new EchecAvantEnvoi('Connexion relay fermée'));
+    expect(closedAtOnce.error).toEqual(new UnsentError('Connexion relay fermée'));
   });
 
   test('a link that is closing is replaced at once', async () => {
@@ -375,7 +375,7 @@ describe('a link that went silent', () => {
     onPing = undefined;
     pay();
     await phone.settle();
-    phone.plateforme.maintenant = () => phone.now() - 3_600_000;
+    phone.platform.now = () => phone.now() - 3_600_000;
     await phone.advance(55_000);
     expect(phone.sockets[0]!.closed?.reason).toBe('stale');
   });
@@ -464,6 +464,6 @@ test.each([
   ['ws://relay.test', 'http://localhost:5173/', undefined],
   ['ws://127.0.0.1.relay.test', 'http://localhost:5173/', undefined],
 ])('the relay "%s" of the page %s is at %s', (relayUrl, page, address) => {
-  if (address) expect(adresseRelai(relayUrl, page)).toBe(address);
-  else expect(() => adresseRelai(relayUrl, page)).toThrow('non chiffrée');
+  if (address) expect(relayAddress(relayUrl, page)).toBe(address);
+  else expect(() => relayAddress(relayUrl, page)).toThrow('non chiffrée');
 });

@@ -1,60 +1,60 @@
+import { RELAY_URL } from './buildSettings';
 import {
-  avecEtag,
+  type ApiAnswer,
   CHEMINS_LONGS,
-  type Entetes,
-  type Envoyer,
   EtagCache,
-  nouvelIdRequete,
-  ouvrirEnveloppe,
-  type ReponseApi,
+  type HeaderMap,
+  newRequestId,
+  openEnvelope,
   type RequestEnvelope,
   type ResponseEnvelope,
-  sansRequete,
-} from './enveloppe';
-import { type Annuler, age, PRISE_OUVERTE, type PriseReseau, plateforme } from './plateforme';
-import { RELAIS_URL } from './reglages';
-import { getPairingToken, sansEchec } from './session';
-import { estSalleInconnue, MESSAGES_RELAI, messageErreurRelai } from './textesRelai';
+  type Send,
+  withEtag,
+  withoutQuery,
+} from './envelope';
+import { age, platform, SOCKET_OPEN, type SocketLike, type Stop } from './platform';
+import { isUnknownRoom, MESSAGES_RELAI, messageErreurRelai } from './relayTexts';
+import { getPairingToken, safely } from './session';
 
 /** The failure of a request that certainly never left the phone. */
-export class EchecAvantEnvoi extends Error {}
+export class UnsentError extends Error {}
 
 /** "ERP-" and two groups of 5 characters, none of which can be taken for another (no I, O, 0 or 1). */
 export const FORMAT_CODE_SERVEUR = /^ERP-[A-HJ-NP-Z2-9]{5}-[A-HJ-NP-Z2-9]{5}$/;
 const FORMAT_CODE_V1 = /^ERP-[A-Z0-9]{4}-[A-Z0-9]{4}$/;
 
-const DELAI_CONNEXION_MS = 10_000;
-const DELAI_REQUETE_MS = 95_000;
+const CONNECT_TIMEOUT_MS = 10_000;
+const REQUEST_TIMEOUT_MS = 95_000;
 const SILENCE_MS = 45_000;
-const TOUR_DE_VEILLE_MS = 5_000;
-const PING_APRES_MS = 25_000;
-const REPONSE_AU_PING_MS = 10_000;
-const SIGNE_DE_VIE_MS = 4_000;
+const WATCH_EVERY_MS = 5_000;
+const PING_AFTER_MS = 25_000;
+const PING_TIMEOUT_MS = 10_000;
+const LIFE_SIGN_MS = 4_000;
 /** A timer that is later than this was held back: the page was frozen, or the clock jumped. */
-const RETARD_DE_GEL_MS = 10_000;
-const RECONNEXIONS_SANS_SALLE = 5;
+const FREEZE_DELAY_MS = 10_000;
+const RECONNECTIONS_WITHOUT_ROOM = 5;
 /** Close code of the relay for a room that does not exist. */
-const SALLE_INCONNUE = 4004;
+const UNKNOWN_ROOM = 4004;
 
 const PING = '{"type":"ping"}';
-const MSG_FERMEE = 'Connexion relay fermée';
+const MSG_CLOSED = 'Connexion relay fermée';
 
 /** Reads the id of an answer without parsing the answer, which can be megabytes long. */
-const DEBUT_REPONSE = /^\{"type":"response","requestId":"([^"\\]+)"/;
-const LONGUEUR_DEBUT = 120;
+const ANSWER_START = /^\{"type":"response","requestId":"([^"\\]+)"/;
+const START_LENGTH = 120;
 
-interface RequeteEnAttente {
-  resolve: (reponse: ReponseApi | Promise<ReponseApi>) => void;
-  reject: (erreur: Error) => void;
-  timer: Annuler;
+interface PendingRequest {
+  resolve: (answer: ApiAnswer | Promise<ApiAnswer>) => void;
+  reject: (error: Error) => void;
+  timer: Stop;
   sentAt: number;
   /** The server computer takes long to work out this answer: it may stay silent for longer. */
   grosse: boolean;
 }
 
-interface VerificationDeVie {
+interface LifeCheck {
   promise: Promise<boolean>;
-  done: (vivant: boolean) => void;
+  done: (alive: boolean) => void;
 }
 
 /**
@@ -63,54 +63,54 @@ interface VerificationDeVie {
  */
 export class RelayConnection {
   /** Sends one request and gives its answer; unchanged lists come from the cache. */
-  readonly request: Envoyer;
+  readonly request: Send;
 
   private readonly relayUrl: string;
   private roomCode = '';
   /** The live socket: joined and usable. */
-  private ws?: PriseReseau;
-  private connectingPromise?: Promise<PriseReseau>;
+  private ws?: SocketLike;
+  private connectingPromise?: Promise<SocketLike>;
   private abortConnecting?: (message: string) => void;
-  private readonly pending = new Map<string, RequeteEnAttente>();
-  private readonly listeners = new Set<(connecte: boolean) => void>();
+  private readonly pending = new Map<string, PendingRequest>();
+  private readonly listeners = new Set<(connected: boolean) => void>();
 
   /** The link is to be kept up: after a cut it is opened again. */
   private shouldReconnect = false;
   private reconnectAttempt = 0;
-  private reconnectTimer?: Annuler;
+  private reconnectTimer?: Stop;
   /** A phone that never joined a room may hold a mistyped code: it is told so, and gives up in the end. */
   private hasEverConnected: boolean;
 
-  private watchTimer?: Annuler;
-  private dernierTour = 0;
+  private watchTimer?: Stop;
+  private lastTick = 0;
   private lastRx = 0;
   private lastPingAt = 0;
-  private aliveCheck?: VerificationDeVie;
+  private aliveCheck?: LifeCheck;
   private veilleApresAttente = false;
 
   constructor(
-    relayUrl = RELAIS_URL,
+    relayUrl = RELAY_URL,
     private readonly etagCache = new EtagCache(),
   ) {
     this.relayUrl = relayUrl.replace(/\/$/, '');
-    this.request = avecEtag(etagCache, (...requete) => this.send(...requete));
-    this.hasEverConnected = Boolean(sansEchec(getPairingToken));
+    this.request = withEtag(etagCache, (...request) => this.send(...request));
+    this.hasEverConnected = Boolean(safely(getPairingToken));
   }
 
   /** Follows the network, the page and the session until the result is called. */
-  ecouter(): Annuler {
-    const reprendre = () => this.reprendre();
-    const arrets = [
-      plateforme.ecouter('online', reprendre),
-      plateforme.surConnexion(reprendre),
-      plateforme.ecouter('zuvi-resume', reprendre),
-      plateforme.surVisibilite(() => {
-        if (plateforme.visible()) reprendre();
+  ecouter(): Stop {
+    const resume = () => this.resume();
+    const stops = [
+      platform.on('online', resume),
+      platform.onConnection(resume),
+      platform.on('zuvi-resume', resume),
+      platform.onVisibility(() => {
+        if (platform.visible()) resume();
       }),
-      plateforme.ecouter('zuvi.session.cleared', () => this.etagCache.clear()),
+      platform.on('zuvi.session.cleared', () => this.etagCache.clear()),
     ];
     return () => {
-      for (const arreter of arrets) arreter();
+      for (const stop of stops) stop();
     };
   }
 
@@ -120,54 +120,54 @@ export class RelayConnection {
 
   /** Another code leaves the old room at once: a check or a PIN meant for the new server must not reach the old one. */
   setRoomCode(code: string): void {
-    const nouveau = code.trim().toUpperCase();
-    if (nouveau === this.roomCode) return;
-    this.roomCode = nouveau;
-    this.quitterLaSalle();
+    const next = code.trim().toUpperCase();
+    if (next === this.roomCode) return;
+    this.roomCode = next;
+    this.leaveRoom();
   }
 
   isConnected(): boolean {
-    return this.ws?.readyState === PRISE_OUVERTE;
+    return this.ws?.readyState === SOCKET_OPEN;
   }
 
   /** Whether a request still waits for its answer. */
-  attendReponse(): boolean {
+  awaitsAnswer(): boolean {
     return this.pending.size > 0;
   }
 
-  onConnectionChange(listener: (connecte: boolean) => void): Annuler {
+  onConnectionChange(listener: (connected: boolean) => void): Stop {
     this.listeners.add(listener);
     return () => void this.listeners.delete(listener);
   }
 
   /** Gives the live socket, joining the room first if needed. All callers share one attempt. */
-  async connect(): Promise<PriseReseau> {
-    if (!this.roomCode) throw new EchecAvantEnvoi('Code serveur non configuré');
+  async connect(): Promise<SocketLike> {
+    if (!this.roomCode) throw new UnsentError('Code serveur non configuré');
     this.veilleApresAttente = false;
-    const salle = this.roomCode.replace(/\s/g, '');
-    const refus = refusDuCode(salle);
-    this.shouldReconnect = !refus;
-    if (refus) throw new EchecAvantEnvoi(refus);
+    const room = this.roomCode.replace(/\s/g, '');
+    const refusal = codeRefusal(room);
+    this.shouldReconnect = !refusal;
+    if (refusal) throw new UnsentError(refusal);
 
     if (this.ws && this.isConnected()) return this.ws;
     // A socket that is closing brings no answer any more.
-    this.lacher(MSG_FERMEE);
-    return this.connectingPromise ?? this.joindre(salle);
+    this.drop(MSG_CLOSED);
+    return this.connectingPromise ?? this.joinRoom(room);
   }
 
   /** Closes the link and keeps it closed. The code stays. */
   disconnect(): void {
     this.shouldReconnect = false;
-    this.quitterLaSalle();
+    this.leaveRoom();
   }
 
   /** Sleeps while the phone works over the Wi-Fi, once the last request has ended. */
   veille(): void {
-    this.veilleApresAttente = this.attendReponse();
+    this.veilleApresAttente = this.awaitsAnswer();
     if (this.veilleApresAttente) return;
     this.shouldReconnect = false;
-    this.annulerReconnexion();
-    this.lacher(MSG_FERMEE, 1000, 'veille');
+    this.cancelReconnect();
+    this.drop(MSG_CLOSED, 1000, 'veille');
   }
 
   /** Delay before the n-th reconnection in a row. */
@@ -178,80 +178,80 @@ export class RelayConnection {
 
   // Joining
 
-  private joindre(salle: string): Promise<PriseReseau> {
-    let ws: PriseReseau;
+  private joinRoom(room: string): Promise<SocketLike> {
+    let ws: SocketLike;
     try {
-      ws = plateforme.ouvrirSocket(adresseRelai(this.relayUrl, plateforme.page));
-    } catch (erreur) {
+      ws = platform.openSocket(relayAddress(this.relayUrl, platform.page));
+    } catch (error) {
       this.afterConnectFailure(false);
-      return Promise.reject(new EchecAvantEnvoi(`Impossible d'ouvrir la connexion: ${texteErreur(erreur)}`));
+      return Promise.reject(new UnsentError(`Impossible d'ouvrir la connexion: ${errorText(error)}`));
     }
 
     this.connectingPromise = new Promise((resolve, reject) => {
-      const terminer = () => {
-        annulerDelai();
+      const finish = () => {
+        cancelTimeout();
         ws.onopen = ws.onmessage = ws.onerror = ws.onclose = null;
         this.connectingPromise = undefined;
         this.abortConnecting = undefined;
       };
-      const abandonner = (message: string) => {
-        terminer();
-        fermer(ws);
-        reject(new EchecAvantEnvoi(message));
+      const giveUp = (message: string) => {
+        finish();
+        close(ws);
+        reject(new UnsentError(message));
       };
-      const echouer = (message: string, salleInconnue = false) => {
-        abandonner(message);
-        this.afterConnectFailure(salleInconnue);
+      const fail = (message: string, unknownRoom = false) => {
+        giveUp(message);
+        this.afterConnectFailure(unknownRoom);
       };
-      const annulerDelai = plateforme.apres(DELAI_CONNEXION_MS, () => echouer('Délai de connexion dépassé'));
-      this.abortConnecting = abandonner;
+      const cancelTimeout = platform.after(CONNECT_TIMEOUT_MS, () => fail('Délai de connexion dépassé'));
+      this.abortConnecting = giveUp;
 
-      ws.onopen = () => sansEchec(() => ws.send(JSON.stringify({ type: 'join', protocol: 'zuvi2', room: salle })));
+      ws.onopen = () => safely(() => ws.send(JSON.stringify({ type: 'join', protocol: 'zuvi2', room })));
       ws.onmessage = ({ data }) => {
-        const trame = lireTrame(data);
-        if (trame?.type === 'connected') {
-          terminer();
-          this.adopter(ws);
+        const frame = parseFrame(data);
+        if (frame?.type === 'connected') {
+          finish();
+          this.adopt(ws);
           resolve(ws);
-        } else if (trame?.type === 'error') {
-          const refus = { code: texteOuVide(trame.code), error: texteOuVide(trame.error) };
-          const message = messageErreurRelai(refus, this.hasEverConnected);
-          echouer(message ?? (refus.error || 'Erreur relay'), estSalleInconnue(refus));
+        } else if (frame?.type === 'error') {
+          const refusal = { code: textOrEmpty(frame.code), error: textOrEmpty(frame.error) };
+          const message = messageErreurRelai(refusal, this.hasEverConnected);
+          fail(message ?? (refusal.error || 'Erreur relay'), isUnknownRoom(refusal));
         }
       };
-      ws.onerror = () => echouer('Erreur WebSocket');
+      ws.onerror = () => fail('Erreur WebSocket');
       ws.onclose = ({ code, reason }) => {
-        const salleInconnue = code === SALLE_INCONNUE;
-        const refus = { code: salleInconnue ? 'room_not_found' : '', reason };
-        echouer(messageErreurRelai(refus, this.hasEverConnected) ?? MSG_FERMEE, salleInconnue);
+        const unknownRoom = code === UNKNOWN_ROOM;
+        const refusal = { code: unknownRoom ? 'room_not_found' : '', reason };
+        fail(messageErreurRelai(refusal, this.hasEverConnected) ?? MSG_CLOSED, unknownRoom);
       };
     });
     return this.connectingPromise;
   }
 
   /** The socket has joined its room: it becomes the live one. */
-  private adopter(ws: PriseReseau): void {
+  private adopt(ws: SocketLike): void {
     this.ws = ws;
-    ws.onmessage = ({ data }) => this.recevoir(ws, data);
-    ws.onclose = () => this.surCoupure(ws);
+    ws.onmessage = ({ data }) => this.receive(ws, data);
+    ws.onclose = () => this.onCut(ws);
     this.hasEverConnected = true;
     this.reconnectAttempt = 0;
-    this.annulerReconnexion();
-    this.lastRx = this.lastPingAt = plateforme.maintenant();
+    this.cancelReconnect();
+    this.lastRx = this.lastPingAt = platform.now();
     this.startWatch();
     this.notifyListeners();
   }
 
-  private surCoupure(ws: PriseReseau): void {
+  private onCut(ws: SocketLike): void {
     if (this.ws !== ws) return;
-    this.lacher(MSG_FERMEE);
+    this.drop(MSG_CLOSED);
     this.scheduleReconnect();
   }
 
-  private afterConnectFailure(salleInconnue: boolean): void {
-    if (salleInconnue && !this.hasEverConnected && this.reconnectAttempt >= RECONNEXIONS_SANS_SALLE) {
+  private afterConnectFailure(unknownRoom: boolean): void {
+    if (unknownRoom && !this.hasEverConnected && this.reconnectAttempt >= RECONNECTIONS_WITHOUT_ROOM) {
       this.shouldReconnect = false;
-      this.annulerReconnexion();
+      this.cancelReconnect();
     }
     this.scheduleReconnect();
   }
@@ -259,59 +259,59 @@ export class RelayConnection {
   private scheduleReconnect(): void {
     if (!this.shouldReconnect || this.reconnectTimer) return;
     this.reconnectAttempt++;
-    const delai = RelayConnection.reconnectDelay(this.reconnectAttempt);
-    this.reconnectTimer = plateforme.apres(delai, () => this.reconnecter());
+    const delay = RelayConnection.reconnectDelay(this.reconnectAttempt);
+    this.reconnectTimer = platform.after(delay, () => this.reconnect());
   }
 
-  private annulerReconnexion(): void {
+  private cancelReconnect(): void {
     this.reconnectTimer?.();
     this.reconnectTimer = undefined;
   }
 
   /** A hidden page opens nothing: it reconnects when it is looked at again. */
-  private reconnecter(): void {
-    this.annulerReconnexion();
-    if (this.shouldReconnect && plateforme.visible()) this.connect().catch(() => {});
+  private reconnect(): void {
+    this.cancelReconnect();
+    if (this.shouldReconnect && platform.visible()) this.connect().catch(() => {});
   }
 
   // Leaving
 
-  private quitterLaSalle(): void {
+  private leaveRoom(): void {
     this.etagCache.clear();
-    this.annulerReconnexion();
+    this.cancelReconnect();
     this.reconnectAttempt = 0;
     this.abortConnecting?.('Connexion interrompue');
-    this.lacher(MSG_FERMEE, 1000, 'Disconnect requested');
+    this.drop(MSG_CLOSED, 1000, 'Disconnect requested');
   }
 
   /** The live socket, if there is one, is given up: whatever still waits on it gets no answer. */
-  private lacher(message: string, code?: number, raison?: string): void {
+  private drop(message: string, code?: number, reason?: string): void {
     const { ws } = this;
     if (!ws) return;
     this.ws = undefined;
     this.stopWatch();
     this.aliveCheck?.done(false);
-    fermer(ws, code, raison);
-    for (const id of [...this.pending.keys()]) this.terminerRequete(id)?.reject(new Error(message));
+    close(ws, code, reason);
+    for (const id of [...this.pending.keys()]) this.endRequest(id)?.reject(new Error(message));
     this.notifyListeners();
   }
 
   private notifyListeners(): void {
-    for (const listener of [...this.listeners]) sansEchec(() => listener(this.isConnected()));
+    for (const listener of [...this.listeners]) safely(() => listener(this.isConnected()));
   }
 
   // Watching the link
 
   /** The network or the user is back: is the link still there? */
-  private reprendre(): void {
+  private resume(): void {
     if (this.isConnected()) void this.checkAlive();
-    else this.reconnecter();
+    else this.reconnect();
   }
 
   private startWatch(): void {
     this.stopWatch();
-    this.dernierTour = plateforme.maintenant();
-    this.watchTimer = plateforme.chaque(TOUR_DE_VEILLE_MS, () => this.watchTick());
+    this.lastTick = platform.now();
+    this.watchTimer = platform.every(WATCH_EVERY_MS, () => this.watchTick());
   }
 
   private stopWatch(): void {
@@ -320,27 +320,27 @@ export class RelayConnection {
   }
 
   private watchTick(): void {
-    const maintenant = plateforme.maintenant();
-    const enRetard = maintenant - this.dernierTour > TOUR_DE_VEILLE_MS + RETARD_DE_GEL_MS;
-    this.dernierTour = maintenant;
-    if (!this.isConnected() || !plateforme.visible() || this.aliveCheck) return;
+    const now = platform.now();
+    const late = now - this.lastTick > WATCH_EVERY_MS + FREEZE_DELAY_MS;
+    this.lastTick = now;
+    if (!this.isConnected() || !platform.visible() || this.aliveCheck) return;
     if (this.silenceDepasse()) {
-      if (enRetard) void this.checkAlive();
+      if (late) void this.checkAlive();
       else this.declareDead();
-    } else if (age(this.lastPingAt) >= PING_APRES_MS) {
-      void this.checkAlive(REPONSE_AU_PING_MS);
+    } else if (age(this.lastPingAt) >= PING_AFTER_MS) {
+      void this.checkAlive(PING_TIMEOUT_MS);
     }
   }
 
   /** Whether every waiting request has met more silence than it may. */
   private silenceDepasse(): boolean {
-    const maintenant = plateforme.maintenant();
+    const now = platform.now();
     // The clock was set back.
-    if (this.lastRx > maintenant) this.lastRx = maintenant;
-    const limites = [...this.pending.values()].map(({ grosse, sentAt }) =>
-      grosse ? Math.max(this.lastRx, sentAt) + DELAI_REQUETE_MS : this.lastRx + SILENCE_MS,
+    if (this.lastRx > now) this.lastRx = now;
+    const limits = [...this.pending.values()].map(({ grosse, sentAt }) =>
+      grosse ? Math.max(this.lastRx, sentAt) + REQUEST_TIMEOUT_MS : this.lastRx + SILENCE_MS,
     );
-    return limites.length > 0 && maintenant > Math.max(...limites);
+    return limits.length > 0 && now > Math.max(...limits);
   }
 
   /**
@@ -348,118 +348,118 @@ export class RelayConnection {
    * a wait. A silence that is exceeded may be the phone's own (no ping leaves a hidden page), and the answer may
    * already lie on the phone: closing the socket would throw it away.
    */
-  private async checkAlive(limiteMs = SIGNE_DE_VIE_MS): Promise<boolean> {
+  private async checkAlive(limitMs = LIFE_SIGN_MS): Promise<boolean> {
     const { ws } = this;
     if (!ws || !this.isConnected()) return false;
     if (this.aliveCheck) return this.aliveCheck.promise;
-    const annuler = delaiSansGel(limiteMs, () => {
-      if (this.attendDansLesDelais()) this.aliveCheck?.done(true);
+    const cancel = unfrozenTimeout(limitMs, () => {
+      if (this.awaitsInTime()) this.aliveCheck?.done(true);
       else this.declareDead();
     });
-    let resoudre!: (vivant: boolean) => void;
+    let settle!: (alive: boolean) => void;
     const promise = new Promise<boolean>((resolve) => {
-      resoudre = resolve;
+      settle = resolve;
     });
-    const done = (vivant: boolean) => {
-      annuler();
+    const done = (alive: boolean) => {
+      cancel();
       this.aliveCheck = undefined;
-      resoudre(vivant);
+      settle(alive);
     };
     this.aliveCheck = { promise, done };
-    sansEchec(() => ws.send(PING));
-    this.lastPingAt = plateforme.maintenant();
-    if (this.attendDansLesDelais()) done(true);
+    safely(() => ws.send(PING));
+    this.lastPingAt = platform.now();
+    if (this.awaitsInTime()) done(true);
     return promise;
   }
 
-  private attendDansLesDelais(): boolean {
-    return this.attendReponse() && !this.silenceDepasse();
+  private awaitsInTime(): boolean {
+    return this.awaitsAnswer() && !this.silenceDepasse();
   }
 
   private declareDead(): void {
-    this.lacher('Connexion perdue, reconnexion…', 4000, 'stale');
-    this.reconnecter();
+    this.drop('Connexion perdue, reconnexion…', 4000, 'stale');
+    this.reconnect();
   }
 
   // Requests
 
-  private async send(method: string, path: string, body?: unknown, headers: Entetes = {}): Promise<ReponseApi> {
+  private async send(method: string, path: string, body?: unknown, headers: HeaderMap = {}): Promise<ApiAnswer> {
     while (this.aliveCheck) await this.aliveCheck.promise;
     const ws = await this.connect();
-    if (ws.readyState !== PRISE_OUVERTE) throw new EchecAvantEnvoi(MSG_FERMEE);
+    if (ws.readyState !== SOCKET_OPEN) throw new UnsentError(MSG_CLOSED);
 
     return new Promise((resolve, reject) => {
-      const requestId = nouvelIdRequete();
-      const timer = delaiSansGel(DELAI_REQUETE_MS, () => {
-        this.terminerRequete(requestId);
+      const requestId = newRequestId();
+      const timer = unfrozenTimeout(REQUEST_TIMEOUT_MS, () => {
+        this.endRequest(requestId);
         reject(new Error('Délai de requête dépassé'));
         void this.checkAlive();
       });
-      const grosse = CHEMINS_LONGS.has(sansRequete(path));
-      this.pending.set(requestId, { resolve, reject, timer, sentAt: plateforme.maintenant(), grosse });
+      const grosse = CHEMINS_LONGS.has(withoutQuery(path));
+      this.pending.set(requestId, { resolve, reject, timer, sentAt: platform.now(), grosse });
       try {
-        const trame: RequestEnvelope = { type: 'request', requestId, method, path, headers, body: body ?? null };
-        ws.send(JSON.stringify(trame));
-      } catch (erreur) {
-        this.terminerRequete(requestId);
-        reject(new Error(`Échec d'envoi: ${texteErreur(erreur)}`));
+        const frame: RequestEnvelope = { type: 'request', requestId, method, path, headers, body: body ?? null };
+        ws.send(JSON.stringify(frame));
+      } catch (error) {
+        this.endRequest(requestId);
+        reject(new Error(`Échec d'envoi: ${errorText(error)}`));
       }
     });
   }
 
-  private recevoir(ws: PriseReseau, data: unknown): void {
+  private receive(ws: SocketLike, data: unknown): void {
     if (this.ws !== ws) return;
-    this.lastRx = plateforme.maintenant();
+    this.lastRx = platform.now();
     this.aliveCheck?.done(true);
 
-    const id = typeof data === 'string' && DEBUT_REPONSE.exec(data.slice(0, LONGUEUR_DEBUT))?.[1];
+    const id = typeof data === 'string' && ANSWER_START.exec(data.slice(0, START_LENGTH))?.[1];
     if (id) {
       this.deliverResponse(id, () => JSON.parse(data));
       return;
     }
-    const trame = lireTrame(data);
-    if (trame?.type === 'response') this.deliverResponse(texteOuVide(trame.requestId), () => trame);
-    if (trame?.type === 'error') this.surCoupure(ws);
+    const frame = parseFrame(data);
+    if (frame?.type === 'response') this.deliverResponse(textOrEmpty(frame.requestId), () => frame);
+    if (frame?.type === 'error') this.onCut(ws);
   }
 
   /** Settles a waiting request. An answer that nobody waits for any more is dropped unread. */
-  private deliverResponse(id: string, lire: () => Partial<ResponseEnvelope>): void {
-    this.terminerRequete(id)?.resolve(lireReponse(lire));
+  private deliverResponse(id: string, read: () => Partial<ResponseEnvelope>): void {
+    this.endRequest(id)?.resolve(readAnswer(read));
   }
 
   /** The request waits no more, whatever its outcome. */
-  private terminerRequete(id: string): RequeteEnAttente | undefined {
-    const requete = this.pending.get(id);
-    requete?.timer();
+  private endRequest(id: string): PendingRequest | undefined {
+    const request = this.pending.get(id);
+    request?.timer();
     this.pending.delete(id);
     this.veilleSiLibre();
-    return requete;
+    return request;
   }
 
   private veilleSiLibre(): void {
-    if (this.veilleApresAttente && !this.attendReponse()) this.veille();
+    if (this.veilleApresAttente && !this.awaitsAnswer()) this.veille();
   }
 }
 
-async function lireReponse(lire: () => Partial<ResponseEnvelope>): Promise<ReponseApi> {
+async function readAnswer(read: () => Partial<ResponseEnvelope>): Promise<ApiAnswer> {
   try {
-    return await ouvrirEnveloppe(lire());
+    return await openEnvelope(read());
   } catch {
     throw new Error('Réponse du serveur illisible');
   }
 }
 
-function lireTrame(data: unknown): Record<string, unknown> | undefined {
+function parseFrame(data: unknown): Record<string, unknown> | undefined {
   try {
-    const trame = JSON.parse(String(data));
-    return typeof trame === 'object' && trame !== null ? trame : undefined;
+    const frame = JSON.parse(String(data));
+    return typeof frame === 'object' && frame !== null ? frame : undefined;
   } catch {
     return undefined;
   }
 }
 
 /** Why no room can have this code, or nothing when it is well formed. */
-function refusDuCode(code: string): string | undefined {
+function codeRefusal(code: string): string | undefined {
   if (FORMAT_CODE_SERVEUR.test(code)) return undefined;
   if (!FORMAT_CODE_V1.test(code)) return MESSAGES_RELAI.bad_room;
   return `Le code ${code} vient d’un serveur ZUVI V1 : mettez le poste serveur à jour en ZUVI V2, puis demandez son nouveau code (format ERP-XXXXX-XXXXX, dans Paramètres › Préférences › Mode réseau du poste serveur).`;
@@ -469,27 +469,27 @@ function refusDuCode(code: string): string | undefined {
  * Where to open the socket. A relay without an address of its own is at the page's. Tokens travel on this link: it is
  * encrypted, unless it stays on this machine or goes where the page itself came from.
  */
-export function adresseRelai(relayUrl: string, page: string): string {
+export function relayAddress(relayUrl: string, page: string): string {
   const url = new URL(`${relayUrl}/v2/join`, page);
-  const adresse = url.href.replace(/^http/, 'ws');
-  const sure = adresse.startsWith('wss:') || /^(localhost|127\.[\d.]+|\[::1\])$/.test(url.hostname);
-  if (!sure && url.host !== new URL(page).host) throw new Error('adresse de relai non chiffrée');
-  return adresse;
+  const address = url.href.replace(/^http/, 'ws');
+  const isSafe = address.startsWith('wss:') || /^(localhost|127\.[\d.]+|\[::1\])$/.test(url.hostname);
+  if (!isSafe && url.host !== new URL(page).host) throw new Error('adresse de relai non chiffrée');
+  return address;
 }
 
 /**
  * A time limit that does not count the time in which the page was frozen: frames that reached the phone meanwhile are
  * read first.
  */
-function delaiSansGel(ms: number, action: () => void): Annuler {
-  const fin = plateforme.maintenant() + ms;
-  let annuler = plateforme.apres(ms, () => {
-    if (plateforme.maintenant() - fin > RETARD_DE_GEL_MS) annuler = plateforme.apres(SIGNE_DE_VIE_MS, action);
+function unfrozenTimeout(ms: number, action: () => void): Stop {
+  const end = platform.now() + ms;
+  let cancel = platform.after(ms, () => {
+    if (platform.now() - end > FREEZE_DELAY_MS) cancel = platform.after(LIFE_SIGN_MS, action);
     else action();
   });
-  return () => annuler();
+  return () => cancel();
 }
 
-const fermer = (ws: PriseReseau, code?: number, raison?: string) => sansEchec(() => ws.close(code, raison));
-const texteOuVide = (valeur: unknown) => (typeof valeur === 'string' ? valeur : '');
-const texteErreur = (erreur: unknown) => (erreur instanceof Error ? erreur.message : String(erreur));
+const close = (ws: SocketLike, code?: number, reason?: string) => safely(() => ws.close(code, reason));
+const textOrEmpty = (value: unknown) => (typeof value === 'string' ? value : '');
+const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error));

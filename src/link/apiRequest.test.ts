@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { type Answer, late, SIGNED_IN, startWithAnswers } from '../../tests/support/serverAnswers';
-import type { ErreurApi } from './erreurs';
+import type { ErreurApi } from './errors';
 
 const HOUR = 3_600_000;
 const KEY = '0b0e7a52-9b1c-4a6e-8f6e-2f5a4f1f7a11';
@@ -13,7 +13,7 @@ const write = { method: 'POST', body: { amount: 500 }, idempotencyKey: KEY };
 
 async function start(stored?: Record<string, string>) {
   const server = await startWithAnswers(stored);
-  const link = { ...(await import('./apiRequest')), ...(await import('./session')), ...(await import('./erreurs')) };
+  const link = { ...(await import('./apiRequest')), ...(await import('./session')), ...(await import('./errors')) };
   return { server, phone: server.phone, ...link };
 }
 
@@ -166,7 +166,7 @@ describe('the sign-in token', () => {
 
   test('an old token is renewed first, unless a sent write waits for its check', async () => {
     const { server, phone, apiRequest, noterHeureJeton } = await start();
-    const { poserMarqueEcriture, effacerMarqueEcriture } = await import('./marques');
+    const { poserMarqueEcriture, effacerMarqueEcriture } = await import('./markers');
     server.answer = () => ({ status: 200, body: { token: 'access-2' } });
     noterHeureJeton();
     const sentFor = async (ms: number) => {
@@ -235,12 +235,12 @@ describe('an answer that arrives in somebody else’s session', () => {
   test.each(['Token expired', 'User not found or disabled'])(
     'a write refused with "%s" is not repeated',
     async (error) => {
-      const { server, phone, apiRequest, clearSession, ouvrirSession, getLogoutReason } = await start();
+      const { server, phone, apiRequest, clearSession, openSession, getLogoutReason } = await start();
       const { answer, arrive } = late<{ status: number; body: unknown }>();
       server.answer = () => answer;
       const pending = apiRequest('/payments', write);
       clearSession();
-      ouvrirSession(user('moussa'), 'access-moussa', 'refresh-moussa');
+      openSession(user('moussa'), 'access-moussa', 'refresh-moussa');
       arrive({ status: 401, body: { error } });
       await expect(pending).rejects.toMatchObject({ status: 401 });
       expect(server.paths()).toEqual(['/api/payments']);
@@ -250,7 +250,7 @@ describe('an answer that arrives in somebody else’s session', () => {
   );
 
   test('a renewal that was under way touches no other session, and what waited for it is not sent', async () => {
-    const { server, phone, apiRequest, clearSession, ouvrirSession, noterHeureJeton } = await start();
+    const { server, phone, apiRequest, clearSession, openSession, noterHeureJeton } = await start();
     noterHeureJeton();
     phone.jump(21 * HOUR);
     const { answer, arrive } = late<{ status: number; body: unknown }>();
@@ -263,7 +263,7 @@ describe('an answer that arrives in somebody else’s session', () => {
     };
     const pending = apiRequest('/payments', write);
     clearSession();
-    ouvrirSession(user('moussa'), 'access-moussa', 'refresh-moussa');
+    openSession(user('moussa'), 'access-moussa', 'refresh-moussa');
     // The new user does not wait for the old one's renewal either.
     await apiRequest('/clients');
     arrive({ status: 200, body: { token: 'access-awa-2', refreshToken: 'refresh-awa-2' } });

@@ -1,13 +1,13 @@
 import { choisirChemin, type ReponseTransport } from './choisirChemin';
-import { estEcriture } from './classement';
-import { CLES, isValidIdempotencyKey } from './cles';
-import type { Entetes } from './enveloppe';
-import { ErreurApi, ErreurLiaison } from './erreurs';
-import { langueInitiale } from './langue';
-import { ecritureEnAttenteDeVerification } from './marques';
-import { plateforme } from './plateforme';
+import { estEcriture } from './classification';
+import type { HeaderMap } from './envelope';
+import { ErreurApi, ErreurLiaison } from './errors';
+import { isValidIdempotencyKey, STORAGE_KEYS } from './keys';
+import { langueInitiale } from './language';
+import { hasEcritureInDoubt } from './markers';
+import { platform } from './platform';
+import { messageErreurApi, msgSessionExpired, refusesPhone } from './serverTexts';
 import {
-  ageJeton,
   clearSession,
   currentUser,
   getAuthToken,
@@ -15,15 +15,15 @@ import {
   getRefreshToken,
   msgCompteDesactive,
   noterHeureJeton,
-  numeroConnexion,
-  sansEchec,
+  safely,
   setAuthToken,
   setLogoutReason,
   setPairingToken,
   setRefreshToken,
+  signInNumber,
+  tokenAge,
 } from './session';
-import { messageErreurApi, msgSessionExpiree, refuseTelephone } from './textesServeur';
-import { msgReponseIllisible } from './textesWifi';
+import { msgReponseIllisible } from './wifiTexts';
 
 export interface ApiRequestOptions {
   /** "GET" when absent. */
@@ -37,13 +37,13 @@ export interface ApiRequestOptions {
   wifiSeulement?: boolean;
 }
 
-const AGE_RENOUVELLEMENT_MS = 20 * 3_600_000;
+const RENEW_AFTER_MS = 20 * 3_600_000;
 
-const msgPeutEtreEnregistree =
+const msgMaybeRecorded =
   "La réponse s'est perdue en route : l'opération a peut-être été enregistrée. Vérifiez avant de recommencer.";
-const msgDejaEnregistree =
+const msgAlreadyRecorded =
   'Cette opération est déjà enregistrée sur le serveur (un envoi précédent avait abouti, seule la réponse s’est perdue). Vérifiez avant de recommencer.';
-const msgAppairageRetire =
+const msgPairingWithdrawn =
   'Ce téléphone a été retiré du serveur, ou le PIN a changé : saisissez le nouveau PIN donné par le responsable. Vos encaissements hors ligne sont gardés.';
 
 /**
@@ -51,160 +51,160 @@ const msgAppairageRetire =
  * failure is an `ErreurApi` with the sentence to show; for a write it also tells whether something was recorded.
  */
 export function apiRequest<T = unknown>(path: string, options: ApiRequestOptions = {}): Promise<T> {
-  return demander(path, options, false) as Promise<T>;
+  return ask(path, options, false) as Promise<T>;
 }
 
-async function demander(path: string, options: ApiRequestOptions, rejeu: boolean): Promise<unknown> {
+async function ask(path: string, options: ApiRequestOptions, retried: boolean): Promise<unknown> {
   const { method = 'GET', skipAuth = false } = options;
-  const chemin = path.startsWith('/api') ? path : `/api${path.startsWith('/') ? '' : '/'}${path}`;
-  const ecriture = !skipAuth && estEcriture(method, chemin);
-  const connexion = numeroConnexion();
-  const autreConnexion = () => numeroConnexion() !== connexion;
+  const fullPath = path.startsWith('/api') ? path : `/api${path.startsWith('/') ? '' : '/'}${path}`;
+  const isWrite = !skipAuth && estEcriture(method, fullPath);
+  const signIn = signInNumber();
+  const otherSignIn = () => signInNumber() !== signIn;
 
   // The token that sent a write in doubt stays until that write is checked.
-  if (!skipAuth && !rejeu && ageJeton() > AGE_RENOUVELLEMENT_MS && !ecritureEnAttenteDeVerification()) {
+  if (!skipAuth && !retried && tokenAge() > RENEW_AFTER_MS && !hasEcritureInDoubt()) {
     await refreshAuthToken();
-    if (autreConnexion()) throw sansEffet(0, msgSessionExpiree, ecriture);
+    if (otherSignIn()) throw withoutEffect(0, msgSessionExpired, isWrite);
   }
 
-  const appairage = getPairingToken();
-  const { status, body } = await envoyer(method, chemin, options, ecriture);
+  const pairing = getPairingToken();
+  const { status, body } = await send(method, fullPath, options, isWrite);
   if (status < 400) return body;
 
-  const brut = texteErreur(body);
-  const refus = brut.trim().toLowerCase();
+  const brut = errorText(body);
+  const refusal = brut.trim().toLowerCase();
 
   // The relay's own words for "the server computer is not connected", not the server's for "no such record".
-  if (status === 404 && refus.includes('room not found')) throw sansEffet(502, messageErreurApi(502), ecriture, brut);
+  if (status === 404 && refusal.includes('room not found'))
+    throw withoutEffect(502, messageErreurApi(502), isWrite, brut);
 
-  const telephoneInconnu = refuseTelephone(brut);
-  if (telephoneInconnu && appairage) {
+  const unknownPhone = refusesPhone(brut);
+  if (unknownPhone && pairing) {
     // A late refusal of the old pairing must not undo the one just made.
-    if (getPairingToken() === appairage) {
+    if (getPairingToken() === pairing) {
       setPairingToken(null);
       setLogoutReason('pairingRevoked');
       clearSession();
     }
-    throw new ErreurApi(status, msgAppairageRetire, { brut });
+    throw new ErreurApi(status, msgPairingWithdrawn, { brut });
   }
 
-  if (status === 401 && !skipAuth && !telephoneInconnu) {
-    const desactive = refus === 'user not found or disabled';
-    const renouvelable = !desactive && !rejeu && !autreConnexion();
-    if (renouvelable && (await refreshAuthToken()) && !autreConnexion()) return demander(path, options, true);
-    if (!autreConnexion()) {
-      if (desactive) setLogoutReason('accountDisabled');
+  if (status === 401 && !skipAuth && !unknownPhone) {
+    const disabled = refusal === 'user not found or disabled';
+    const renewable = !disabled && !retried && !otherSignIn();
+    if (renewable && (await refreshAuthToken()) && !otherSignIn()) return ask(path, options, true);
+    if (!otherSignIn()) {
+      if (disabled) setLogoutReason('accountDisabled');
       clearSession();
     }
-    throw new ErreurApi(401, desactive ? msgCompteDesactive : msgSessionExpiree, { brut });
+    throw new ErreurApi(401, disabled ? msgCompteDesactive : msgSessionExpired, { brut });
   }
 
-  throw refusDuServeur(status, body, brut, ecriture);
+  throw serverRefusal(status, body, brut, isWrite);
 }
 
 /** Sends the request and gives an answer with a real status; whatever else happens is worded here. */
-async function envoyer(
+async function send(
   method: string,
-  chemin: string,
+  fullPath: string,
   options: ApiRequestOptions,
   ecriture: boolean,
 ): Promise<ReponseTransport> {
   try {
-    const reponse = await choisirChemin(method, chemin, options.body, entetes(options, ecriture), {
+    const answer = await choisirChemin(method, fullPath, options.body, headersFor(options, ecriture), {
       ecriture,
       // Sign-in, renewal and pairing are no guarded writes, but they must not reach the server computer twice either.
-      sansRenvoi: estEcriture(method, chemin),
+      sansRenvoi: estEcriture(method, fullPath),
       wifiSeulement: options.wifiSeulement === true,
     });
-    if (Number.isInteger(reponse.status) && reponse.status >= 100 && reponse.status !== 304) return reponse;
-    throw new ErreurLiaison(msgReponseIllisible, { envoye: true, chemin: reponse.chemin, code: 'TRAME_ILLISIBLE' });
-  } catch (echec) {
-    const brut = (echec instanceof Error && echec.message) || 'Connexion relay échouée';
-    if (ecriture && !(echec instanceof ErreurLiaison && !echec.envoye)) throw peutEtreEnregistree(0, brut);
-    throw sansEffet(0, messageErreurApi(0, brut), ecriture, brut);
+    if (Number.isInteger(answer.status) && answer.status >= 100 && answer.status !== 304) return answer;
+    throw new ErreurLiaison(msgReponseIllisible, { envoye: true, chemin: answer.chemin, code: 'TRAME_ILLISIBLE' });
+  } catch (failure) {
+    const raw = (failure instanceof Error && failure.message) || 'Connexion relay échouée';
+    if (ecriture && !(failure instanceof ErreurLiaison && !failure.envoye)) throw maybeRecorded(0, raw);
+    throw withoutEffect(0, messageErreurApi(0, raw), ecriture, raw);
   }
 }
 
-function entetes({ skipAuth, idempotencyKey }: ApiRequestOptions, ecriture: boolean): Entetes {
-  const possibles = {
+function headersFor({ skipAuth, idempotencyKey }: ApiRequestOptions, isWrite: boolean): HeaderMap {
+  const candidates = {
     'X-Pairing-Token': getPairingToken(),
-    'X-Machine-Id': plateforme.local.lire(CLES.machine),
+    'X-Machine-Id': platform.local.read(STORAGE_KEYS.machine),
     'X-Zuvi-Langue': langueInitiale(),
     'X-Relay-Request': '1',
     Authorization: !skipAuth && getAuthToken() && `Bearer ${getAuthToken()}`,
-    'x-zuvi-idempotency-key': ecriture && isValidIdempotencyKey(idempotencyKey) && idempotencyKey,
+    'x-zuvi-idempotency-key': isWrite && isValidIdempotencyKey(idempotencyKey) && idempotencyKey,
   };
-  return Object.fromEntries(Object.entries(possibles).filter((entete): entete is [string, string] => !!entete[1]));
+  return Object.fromEntries(Object.entries(candidates).filter((entry): entry is [string, string] => !!entry[1]));
 }
 
 /** The text of an error body; empty when it has none. */
-function texteErreur(body: unknown): string {
-  const { error } = champs(body);
+function errorText(body: unknown): string {
+  const { error } = fieldsOf(body);
   // An object may have no text form at all: the failure must still be told as what it is.
-  return error === undefined || error === null ? '' : (sansEchec(() => String(error)) ?? '');
+  return error === undefined || error === null ? '' : (safely(() => String(error)) ?? '');
 }
 
-const champs = (body: unknown) => (typeof body === 'object' && body !== null ? (body as Record<string, unknown>) : {});
+const fieldsOf = (body: unknown) =>
+  typeof body === 'object' && body !== null ? (body as Record<string, unknown>) : {};
 
-function refusDuServeur(status: number, body: unknown, brut: string, ecriture: boolean): ErreurApi {
-  const { uncertain, code, motif, plafonds, usages } = champs(body);
-  if (ecriture) {
+function serverRefusal(status: number, body: unknown, brut: string, isWrite: boolean): ErreurApi {
+  const { uncertain, code, motif, plafonds, usages } = fieldsOf(body);
+  if (isWrite) {
     if (status === 502 || status === 504 || uncertain === true || /peut-être/i.test(brut)) {
-      return peutEtreEnregistree(status, brut);
+      return maybeRecorded(status, brut);
     }
     if (/UNIQUE constraint failed: \w+\.id\b/i.test(brut)) {
-      return new ErreurApi(status, msgDejaEnregistree, { dejaEnregistre: true, brut });
+      return new ErreurApi(status, msgAlreadyRecorded, { dejaEnregistre: true, brut });
     }
   }
   return new ErreurApi(status, messageErreurApi(status, brut), { brut, code, motif, plafonds, usages });
 }
 
-const peutEtreEnregistree = (status: number, brut: string) =>
-  new ErreurApi(status, msgPeutEtreEnregistree, { peutEtreEnregistre: true, brut });
+const maybeRecorded = (status: number, brut: string) =>
+  new ErreurApi(status, msgMaybeRecorded, { peutEtreEnregistre: true, brut });
 
 /** A read that gave nothing, or a write that the server computer never had: pages know the latter by its status 0. */
-const sansEffet = (status: number, raison: string, ecriture: boolean, brut = raison) =>
-  ecriture
-    ? new ErreurApi(0, `Rien n’a été enregistré : ${raison}`, { brut })
-    : new ErreurApi(status, raison, { brut });
+const withoutEffect = (status: number, reason: string, isWrite: boolean, brut = reason) =>
+  isWrite ? new ErreurApi(0, `Rien n’a été enregistré : ${reason}`, { brut }) : new ErreurApi(status, reason, { brut });
 
-let renouvellement: { jeton: string; fin: Promise<boolean> } | undefined;
+let renewal: { token: string; end: Promise<boolean> } | undefined;
 
 /** Obtains a new access token; false when there is none to be had. Requests that need one at the same time share it. */
 export function refreshAuthToken(): Promise<boolean> {
-  const jeton = getRefreshToken();
-  if (!jeton || !getAuthToken()) return Promise.resolve(false);
-  if (renouvellement?.jeton === jeton) return renouvellement.fin;
-  const celuiCi = {
-    jeton,
-    fin: renouveler(jeton)
+  const token = getRefreshToken();
+  if (!token || !getAuthToken()) return Promise.resolve(false);
+  if (renewal?.token === token) return renewal.end;
+  const thisOne = {
+    token,
+    end: renew(token)
       .catch(() => false)
       .finally(() => {
-        if (renouvellement === celuiCi) renouvellement = undefined;
+        if (renewal === thisOne) renewal = undefined;
       }),
   };
-  renouvellement = celuiCi;
-  return celuiCi.fin;
+  renewal = thisOne;
+  return thisOne.end;
 }
 
-async function renouveler(jeton: string): Promise<boolean> {
-  const utilisateur = currentUser()?.id;
-  let reponse: { token?: string; refreshToken?: string } | null = null;
-  let refuse = false;
+async function renew(token: string): Promise<boolean> {
+  const user = currentUser()?.id;
+  let answer: { token?: string; refreshToken?: string } | null = null;
+  let refused = false;
   try {
-    reponse = await apiRequest('/auth/refresh', { method: 'POST', body: { refreshToken: jeton }, skipAuth: true });
-  } catch (erreur) {
-    refuse = erreur instanceof ErreurApi && (erreur.status === 401 || erreur.status === 403);
+    answer = await apiRequest('/auth/refresh', { method: 'POST', body: { refreshToken: token }, skipAuth: true });
+  } catch (error) {
+    refused = error instanceof ErreurApi && (error.status === 401 || error.status === 403);
   }
 
   // Meanwhile somebody signed out or in, or another page of this phone renewed first: its tokens stand.
-  if (getRefreshToken() !== jeton) {
-    return Boolean(getRefreshToken() && getAuthToken()) && currentUser()?.id === utilisateur;
+  if (getRefreshToken() !== token) {
+    return Boolean(getRefreshToken() && getAuthToken()) && currentUser()?.id === user;
   }
-  if (refuse) setRefreshToken(null);
-  if (!reponse?.token) return false;
-  setAuthToken(reponse.token);
-  if (reponse.refreshToken) setRefreshToken(reponse.refreshToken);
+  if (refused) setRefreshToken(null);
+  if (!answer?.token) return false;
+  setAuthToken(answer.token);
+  if (answer.refreshToken) setRefreshToken(answer.refreshToken);
   noterHeureJeton();
   return true;
 }

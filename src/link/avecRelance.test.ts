@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 import { avecRelance, type OptionsRelance } from './avecRelance';
-import { installerPlateforme } from './plateforme';
+import { installPlatform } from './platform';
 
 let phone: TestPhone;
 beforeEach(() => {
   phone = createPhone();
-  installerPlateforme(phone.plateforme);
+  installPlatform(phone.platform);
 });
 
 /** What one launch does: after how long it answers or fails; undefined: it stays silent. */
@@ -21,7 +21,7 @@ async function run(options: OptionsRelance, launches: Launch[]) {
       const number = at.push(phone.now() - start);
       const launch = launches[number - 1];
       if (!launch) return;
-      phone.plateforme.apres(launch.after, () =>
+      phone.platform.after(launch.after, () =>
         launch.fails
           ? reject(Object.assign(new Error(`failure ${number}`), launch.fails))
           : resolve(`answer ${number}`),

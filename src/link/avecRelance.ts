@@ -1,4 +1,4 @@
-import { type Annuler, plateforme } from './plateforme';
+import { platform, type Stop } from './platform';
 
 export interface OptionsRelance {
   /** Silence after which the read is launched again beside the one under way, while extra launches are left. */
@@ -11,7 +11,7 @@ export interface OptionsRelance {
   essaisSupplementaires?: number;
   pauseApresErreurMs?: number;
   /** Whether this failure is worth another try (by default every failure is). */
-  relancerSurErreur?: (erreur: unknown) => boolean;
+  relancerSurErreur?: (error: unknown) => boolean;
   /** Once no launch on silence is left: how long after the last launch the whole read fails. */
   attenteFinaleMs?: number;
   /** The failure of a read that ends in silence. */
@@ -22,63 +22,63 @@ export interface OptionsRelance {
  * Runs a slow read until one of its launches answers: again in parallel when it stays silent, again after a pause when
  * it fails. Only for reads: every launch is a request of its own.
  */
-export function avecRelance<T>(lecture: () => Promise<T>, options: OptionsRelance): Promise<T> {
+export function avecRelance<T>(reading: () => Promise<T>, options: OptionsRelance): Promise<T> {
   const { relanceApresMs, relancesSurSilence, essaisSurErreur, essaisSupplementaires = 0 } = options;
   const { pauseApresErreurMs = 800, relancerSurErreur = () => true, attenteFinaleMs } = options;
   const { erreurAttenteFinale = () => new Error('Délai de requête dépassé') } = options;
 
-  const budgetsSepares = relancesSurSilence !== undefined || essaisSurErreur !== undefined;
-  const surSilence = { reste: budgetsSepares ? (relancesSurSilence ?? 0) : essaisSupplementaires };
-  const surErreur = budgetsSepares ? { reste: essaisSurErreur ?? 0 } : surSilence;
+  const separateBudgets = relancesSurSilence !== undefined || essaisSurErreur !== undefined;
+  const onSilence = { left: separateBudgets ? (relancesSurSilence ?? 0) : essaisSupplementaires };
+  const onError = separateBudgets ? { left: essaisSurErreur ?? 0 } : onSilence;
 
   return new Promise<T>((resolve, reject) => {
-    let fini = false;
-    let enVol = 0;
-    let dernierEchec: { erreur: unknown } | undefined;
-    let annulerMinuterie: Annuler = () => {};
+    let done = false;
+    let inFlight = 0;
+    let lastFailure: { error: unknown } | undefined;
+    let cancelTimer: Stop = () => {};
 
-    lancer();
+    launch();
 
-    function lancer(budget?: { reste: number }): void {
-      if (budget) budget.reste--;
-      enVol++;
-      if (surSilence.reste > 0) ensuite(relanceApresMs, () => lancer(surSilence));
-      else if (attenteFinaleMs !== undefined) ensuite(attenteFinaleMs, abandonner);
-      new Promise<T>((resultat) => resultat(lecture())).then(reussir, echouer);
+    function launch(budget?: { left: number }): void {
+      if (budget) budget.left--;
+      inFlight++;
+      if (onSilence.left > 0) next(relanceApresMs, () => launch(onSilence));
+      else if (attenteFinaleMs !== undefined) next(attenteFinaleMs, giveUp);
+      new Promise<T>((result) => result(reading())).then(succeed, fail);
     }
 
-    function reussir(valeur: T): void {
-      terminer();
-      resolve(valeur);
+    function succeed(value: T): void {
+      finish();
+      resolve(value);
     }
 
-    function echouer(erreur: unknown): void {
-      enVol--;
-      if (fini) return;
-      dernierEchec = { erreur };
-      const encore = relancerSurErreur(erreur);
-      if (encore && surErreur.reste > 0) {
-        ensuite(pauseApresErreurMs, () => lancer(surErreur));
-      } else if (!encore || enVol === 0) {
-        terminer();
-        reject(erreur);
+    function fail(error: unknown): void {
+      inFlight--;
+      if (done) return;
+      lastFailure = { error };
+      const again = relancerSurErreur(error);
+      if (again && onError.left > 0) {
+        next(pauseApresErreurMs, () => launch(onError));
+      } else if (!again || inFlight === 0) {
+        finish();
+        reject(error);
       }
     }
 
-    function abandonner(): void {
-      terminer();
-      reject(dernierEchec ? dernierEchec.erreur : erreurAttenteFinale());
+    function giveUp(): void {
+      finish();
+      reject(lastFailure ? lastFailure.error : erreurAttenteFinale());
     }
 
-    function terminer(): void {
-      fini = true;
-      annulerMinuterie();
+    function finish(): void {
+      done = true;
+      cancelTimer();
     }
 
     /** Only the latest plan counts. */
-    function ensuite(ms: number, action: () => void): void {
-      annulerMinuterie();
-      annulerMinuterie = plateforme.apres(ms, action);
+    function next(ms: number, action: () => void): void {
+      cancelTimer();
+      cancelTimer = platform.after(ms, action);
     }
   });
 }

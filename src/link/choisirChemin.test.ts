@@ -2,10 +2,10 @@ import { gzipSync } from 'node:zlib';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { LanCall, LanResult } from '../../dev-server/bridges';
 import { answered, createWifiPhone, failed, OTHER_CERTIFICATE, present, wifiConfig } from '../../tests/support/wifi';
-import { choisirRoute, type OptionsChemin, type VueRoute } from './choisirChemin';
+import { chooseRoute, type RouteFacts, type RouteOptions } from './choisirChemin';
 
 describe('the route of a request', () => {
-  const view: VueRoute = {
+  const view: RouteFacts = {
     etat: 'injoignable',
     okRecent: false,
     contactRecent: true,
@@ -15,13 +15,13 @@ describe('the route of a request', () => {
     serveurLent: false,
   };
 
-  test.each<[string, Partial<VueRoute>, ReturnType<typeof choisirRoute>]>([
+  test.each<[string, Partial<RouteFacts>, ReturnType<typeof chooseRoute>]>([
     ['confirmed a moment ago', { etat: 'ok', okRecent: true, contactRecent: false, sondeEnCours: true }, 'wifi'],
     ['not known yet', { etat: 'inconnu' }, 'sonder'],
     ['nothing heard for long', { etat: 'empreinte', contactRecent: false }, 'sonder'],
     ['a probe is under way', { sondeEnCours: true }, 'sonder'],
-    ['the awaited probe found it', { resultatSonde: 'ok', contactRecent: false }, 'wifi'],
-    ['the awaited probe found nothing', { resultatSonde: 'injoignable', contactRecent: false }, 'relai'],
+    ['the awaited probe found it', { probeResult: 'ok', contactRecent: false }, 'wifi'],
+    ['the awaited probe found nothing', { probeResult: 'injoignable', contactRecent: false }, 'relai'],
     ['one missed check', { etat: 'ok' }, 'relai'],
     ['unreachable', {}, 'relai'],
     ['slow', { serveurLent: true }, 'wifi'],
@@ -29,7 +29,7 @@ describe('the route of a request', () => {
     ['refused, and the relay in trouble', { etat: 'desactive', relaiEnDifficulte: true }, 'relai'],
     ['unreachable without a relay', { relaiPossible: false }, 'wifi'],
     ['refused without a relay', { etat: 'pas_de_wifi', relaiPossible: false }, 'aucune'],
-  ])('%s', (_, changes, route) => expect(choisirRoute({ ...view, ...changes })).toBe(route));
+  ])('%s', (_, changes, route) => expect(chooseRoute({ ...view, ...changes })).toBe(route));
 });
 
 let phone: ReturnType<typeof createWifiPhone>['phone'];
@@ -43,7 +43,7 @@ let request: ReturnType<typeof spyRelay>['request'];
 async function start(options: Parameters<typeof createWifiPhone>[0] = {}) {
   ({ phone, wifi } = createWifiPhone(options));
   vi.resetModules();
-  (await import('./plateforme')).installerPlateforme(phone.plateforme);
+  (await import('./platform')).installPlatform(phone.platform);
   link = await load();
   relay = { connect: null, request: 'relay' };
   ({ connect, request } = spyRelay());
@@ -54,19 +54,19 @@ async function load() {
     ...(await import('./choisirChemin')),
     ...(await import('./etatWifi')),
     ...(await import('./wifiLocal')),
-    ...(await import('./textesWifi')),
+    ...(await import('./wifiTexts')),
     ...(await import('./RelayConnection')),
-    ...(await import('./relais')),
+    ...(await import('./relay')),
   };
 }
 
 function spyRelay() {
   return {
-    connect: vi.spyOn(link.relais, 'connect').mockImplementation(async () => {
+    connect: vi.spyOn(link.relay, 'connect').mockImplementation(async () => {
       if (relay.connect) throw relay.connect;
       return {} as never;
     }),
-    request: vi.spyOn(link.relais, 'request').mockImplementation(async () => {
+    request: vi.spyOn(link.relay, 'request').mockImplementation(async () => {
       if (relay.request instanceof Error) throw relay.request;
       return { status: 200, body: relay.request, headers: {} };
     }),
@@ -83,9 +83,9 @@ const byWifi = ({ body }: LanCall, answer: object = { status: 200, body: 'wifi' 
   answered({ type: 'response', requestId: JSON.parse(body!).requestId, ...answer });
 const unreachable = failed('INJOIGNABLE');
 
-const write: OptionsChemin = { ecriture: true, sansRenvoi: true };
-const signIn: OptionsChemin = { sansRenvoi: true };
-const send = (options: OptionsChemin = {}, method = 'POST', path = '/api/x') =>
+const write: RouteOptions = { ecriture: true, sansRenvoi: true };
+const signIn: RouteOptions = { sansRenvoi: true };
+const send = (options: RouteOptions = {}, method = 'POST', path = '/api/x') =>
   link.choisirChemin(method, path, { a: 1 }, { 'X-Pairing-Token': 'p' }, options);
 
 /** The answer's body, or the facts of the failure. */
@@ -133,7 +133,7 @@ describe('a request whose Wi-Fi fails, with a relay that may serve', () => {
   const relaySilent = new Error('Délai de connexion dépassé');
   const relayFull = new Error('Trop d’appareils');
 
-  test.each<[string, OptionsChemin, LanResult, Partial<typeof relay>, unknown]>([
+  test.each<[string, RouteOptions, LanResult, Partial<typeof relay>, unknown]>([
     ['a read goes by the relay, sent or not', {}, lost, {}, 'relay'],
     ['a write that never left does too', write, unreachable, {}, 'relay'],
     ['a write that may have arrived does not', write, lost, {}, { envoye: true, chemin: 'wifi', code: 'DELAI' }],
@@ -183,7 +183,7 @@ describe('a request for the relay', () => {
     network(unreachable);
     relay.request = new Error('Délai de requête dépassé');
     expect(await outcome(send())).toMatchObject({ envoye: true, code: 'RELAI' });
-    relay.request = new link.EchecAvantEnvoi('Connexion relay fermée');
+    relay.request = new link.UnsentError('Connexion relay fermée');
     expect(await outcome(send(write))).toMatchObject({ envoye: false, chemin: 'internet', code: 'RELAI' });
     expect(wifi.calls.filter(({ path }) => path === '/api/_lan/request')).toHaveLength(0);
   });

@@ -1,14 +1,13 @@
-import { CLES } from './cles';
 import {
-  avecEtag,
-  type Entetes,
+  type ApiAnswer,
   etagCache,
-  nouvelIdRequete,
-  ouvrirEnveloppe,
-  type ReponseApi,
+  type HeaderMap,
+  newRequestId,
+  openEnvelope,
   type RequestEnvelope,
-} from './enveloppe';
-import { type Chemin, ErreurLiaison } from './erreurs';
+  withEtag,
+} from './envelope';
+import { ErreurLiaison, type Route } from './errors';
 import {
   estEmpreinteEtrangere,
   marquerWifiOk,
@@ -20,13 +19,15 @@ import {
   transport,
   wifiUtilisable,
 } from './etatWifi';
-import { age, plateforme } from './plateforme';
-import { type EchecAppelLan, lanRequest, lireObjet, pontLanPresent } from './pontLan';
-import { EchecAvantEnvoi } from './RelayConnection';
-import { relais } from './relais';
-import { type EtatWifi, wifiBloque } from './sonde';
-import { demarrerSondesPeriodiques, sonderAdresses } from './sondesWifi';
-import { refuseTelephone } from './textesServeur';
+import { STORAGE_KEYS } from './keys';
+import { age, platform } from './platform';
+import { type LanCallFailure, lanRequest, parseObject, pontLanPresent } from './pontLan';
+import { type WifiState, wifiBloque } from './probe';
+import { UnsentError } from './RelayConnection';
+import { relay } from './relay';
+import { refusesPhone } from './serverTexts';
+import { lireChemin, lireWifiLocal, type RouteSetting } from './wifiLocal';
+import { demarrerSondesPeriodiques, sonderAdresses } from './wifiProbes';
 import {
   messageErreurWifi,
   msgAdresseIntrouvable,
@@ -36,14 +37,13 @@ import {
   msgTelephonesWifiDesactives,
   msgWifiCoupe,
   msgWifiSeulInjoignable,
-} from './textesWifi';
-import { lireChemin, lireWifiLocal, type ReglageChemin } from './wifiLocal';
+} from './wifiTexts';
 
-export interface ReponseTransport extends ReponseApi {
-  chemin: Chemin;
+export interface ReponseTransport extends ApiAnswer {
+  chemin: Route;
 }
 
-export interface OptionsChemin {
+export interface RouteOptions {
   /** The request can change something in the user's name. */
   ecriture?: boolean;
   /** Once it may have reached the server computer, it must not travel again: all writes, sign-in and pairing included. */
@@ -51,7 +51,7 @@ export interface OptionsChemin {
   wifiSeulement?: boolean;
 }
 
-type Requete = [method: string, path: string, body: unknown, headers: Entetes];
+type RequestParts = [method: string, path: string, body: unknown, headers: HeaderMap];
 
 const OK_RECENT_MS = 30_000;
 const CONTACT_RECENT_MS = 10_000;
@@ -64,58 +64,58 @@ export async function choisirChemin(
   method: string,
   path: string,
   body: unknown,
-  headers: Entetes,
-  { ecriture = false, sansRenvoi = false, wifiSeulement = false }: OptionsChemin = {},
+  headers: HeaderMap,
+  { ecriture = false, sansRenvoi = false, wifiSeulement = false }: RouteOptions = {},
 ): Promise<ReponseTransport> {
-  const requete: Requete = [method, path, body, headers];
-  const reglage = lireChemin();
-  if (!wifiUtilisable(reglage)) {
-    if (reglage !== 'wifi' && !wifiSeulement) return envoyerParRelai(...requete, ecriture);
+  const request: RequestParts = [method, path, body, headers];
+  const setting = lireChemin();
+  if (!wifiUtilisable(setting)) {
+    if (setting !== 'wifi' && !wifiSeulement) return envoyerParRelai(...request, ecriture);
     const message = pontLanPresent() ? msgWifiSeulInjoignable : msgMettreAJourApp;
     throw new ErreurLiaison(message, { envoye: false, chemin: null, code: 'WIFI_INUTILISABLE' });
   }
 
   demarrerSondesPeriodiques();
-  const relaiPossible = !wifiSeulement && relaiAutorise(reglage);
-  let route = choisirRoute(vueActuelle(relaiPossible));
+  const relaiPossible = !wifiSeulement && relaiAutorise(setting);
+  let route = chooseRoute(currentFacts(relaiPossible));
   if (route === 'sonder') {
-    const resultatSonde = await sonderAdresses('requete');
-    route = choisirRoute({ ...vueActuelle(relaiPossible), resultatSonde });
+    const probeResult = await sonderAdresses('requete');
+    route = chooseRoute({ ...currentFacts(relaiPossible), probeResult });
   }
-  if (route === 'relai') return parRelaiSinonWifi(requete, reglage);
-  if (route === 'wifi' && relaiPossible) return parWifiSinonRelai(requete, ecriture, ecriture || sansRenvoi);
-  if (route === 'wifi') return parWifiSeul(requete, reglage);
-  throw sansRoute(reglage, 'INJOIGNABLE');
+  if (route === 'relai') return byRelayElseWifi(request, setting);
+  if (route === 'wifi' && relaiPossible) return byWifiElseRelay(request, ecriture, ecriture || sansRenvoi);
+  if (route === 'wifi') return byWifiOnly(request, setting);
+  throw noRoute(setting, 'INJOIGNABLE');
 }
 
 /** Everything that the route of a request depends on. */
-export interface VueRoute {
-  etat: EtatWifi;
+export interface RouteFacts {
+  etat: WifiState;
   /** The Wi-Fi worked a moment ago. */
   okRecent: boolean;
   /** The Wi-Fi told something a moment ago, good or bad. */
   contactRecent: boolean;
   sondeEnCours: boolean;
   /** The result of the probe that this very request waited for. */
-  resultatSonde?: EtatWifi;
+  probeResult?: WifiState;
   relaiPossible: boolean;
   relaiEnDifficulte: boolean;
   serveurLent: boolean;
 }
 
 /** "sonder": nobody knows yet; ask again with the result of a probe. */
-export function choisirRoute(vue: VueRoute): 'wifi' | 'relai' | 'sonder' | 'aucune' {
-  if (vue.resultatSonde === undefined) {
-    if (vue.etat === 'ok' && vue.okRecent) return 'wifi';
-    if (vue.etat === 'inconnu' || !vue.contactRecent || vue.sondeEnCours) return 'sonder';
+export function chooseRoute(facts: RouteFacts): 'wifi' | 'relai' | 'sonder' | 'aucune' {
+  if (facts.probeResult === undefined) {
+    if (facts.etat === 'ok' && facts.okRecent) return 'wifi';
+    if (facts.etat === 'inconnu' || !facts.contactRecent || facts.sondeEnCours) return 'sonder';
   }
-  if (vue.resultatSonde === 'ok') return 'wifi';
-  if (wifiBloque(vue.etat)) return vue.relaiPossible ? 'relai' : 'aucune';
+  if (facts.probeResult === 'ok') return 'wifi';
+  if (wifiBloque(facts.etat)) return facts.relaiPossible ? 'relai' : 'aucune';
   // A slow road is better than one that is down.
-  return vue.relaiPossible && !vue.serveurLent && !vue.relaiEnDifficulte ? 'relai' : 'wifi';
+  return facts.relaiPossible && !facts.serveurLent && !facts.relaiEnDifficulte ? 'relai' : 'wifi';
 }
 
-const vueActuelle = (relaiPossible: boolean): VueRoute => ({
+const currentFacts = (relaiPossible: boolean): RouteFacts => ({
   etat: transport.etat,
   okRecent: age(transport.dernierOk) < OK_RECENT_MS,
   contactRecent: age(transport.dernierContact) <= CONTACT_RECENT_MS,
@@ -128,73 +128,69 @@ const vueActuelle = (relaiPossible: boolean): VueRoute => ({
 // The three ways to go
 
 /** The relay must be open before the request leaves: while it is not, the Wi-Fi may carry any request. */
-async function parRelaiSinonWifi(requete: Requete, reglage: ReglageChemin): Promise<ReponseTransport> {
+async function byRelayElseWifi(request: RequestParts, setting: RouteSetting): Promise<ReponseTransport> {
   try {
-    return await envoyerParRelai(...requete, true);
-  } catch (erreur) {
-    const echecRelai = erreur as ErreurLiaison;
-    if (echecRelai.code !== 'RELAI_CONNEXION') throw echecRelai;
+    return await envoyerParRelai(...request, true);
+  } catch (error) {
+    const relayFailure = error as ErreurLiaison;
+    if (relayFailure.code !== 'RELAI_CONNEXION') throw relayFailure;
     if (wifiBloque(transport.etat)) {
-      const relaiPrecis = transport.etat === 'pas_de_wifi' && !ECHECS_RELAI_GENERIQUES.test(echecRelai.message);
-      throw relaiPrecis ? echecRelai : sansRoute(reglage, 'RELAI_CONNEXION');
+      const relayIsPrecise = transport.etat === 'pas_de_wifi' && !ECHECS_RELAI_GENERIQUES.test(relayFailure.message);
+      throw relayIsPrecise ? relayFailure : noRoute(setting, 'RELAI_CONNEXION');
     }
-    return envoyerParWifiAvecEtag(...requete).catch((cause) => {
-      const echecWifi = echecDuWifi(cause);
-      noterEchecWifi(echecWifi.code);
-      throw echecWifi.envoye ? echecWifi : preciserEchecRelai(echecWifi, echecRelai);
+    return envoyerParWifiAvecEtag(...request).catch((cause) => {
+      const wifiFailure = wifiFailureOf(cause);
+      noterEchecWifi(wifiFailure.code);
+      throw wifiFailure.envoye ? wifiFailure : preciserEchecRelai(wifiFailure, relayFailure);
     });
   }
 }
 
-async function parWifiSinonRelai(
-  requete: Requete,
-  ecriture: boolean,
-  uneSeuleFois: boolean,
-): Promise<ReponseTransport> {
+async function byWifiElseRelay(request: RequestParts, isWrite: boolean, onlyOnce: boolean): Promise<ReponseTransport> {
   try {
-    return await envoyerParWifiAvecEtag(...requete);
-  } catch (erreur) {
-    const echecWifi = echecDuWifi(erreur);
-    noterEchecWifi(echecWifi.code);
-    if (uneSeuleFois && echecWifi.envoye) throw echecWifi;
-    return envoyerParRelai(...requete, ecriture).catch((echecRelai: ErreurLiaison) => {
-      throw ecriture && echecRelai.envoye ? echecRelai : preciserEchecRelai(echecWifi, echecRelai);
+    return await envoyerParWifiAvecEtag(...request);
+  } catch (error) {
+    const wifiFailure = wifiFailureOf(error);
+    noterEchecWifi(wifiFailure.code);
+    if (onlyOnce && wifiFailure.envoye) throw wifiFailure;
+    return envoyerParRelai(...request, isWrite).catch((relayFailure: ErreurLiaison) => {
+      throw isWrite && relayFailure.envoye ? relayFailure : preciserEchecRelai(wifiFailure, relayFailure);
     });
   }
 }
 
-async function parWifiSeul(requete: Requete, reglage: ReglageChemin): Promise<ReponseTransport> {
-  const douteux = transport.etat !== 'ok';
+async function byWifiOnly(request: RequestParts, setting: RouteSetting): Promise<ReponseTransport> {
+  const doubtful = transport.etat !== 'ok';
   try {
-    return await envoyerParWifiAvecEtag(...requete);
-  } catch (erreur) {
-    const echec = echecDuWifi(erreur);
-    const { envoye, code } = echec;
-    const classe = noterEchecWifi(code);
-    if (!douteux || !classe || envoye) throw echec;
-    throw new ErreurLiaison(raisonWifi(reglage), { envoye, chemin: 'wifi', code });
+    return await envoyerParWifiAvecEtag(...request);
+  } catch (error) {
+    const failure = wifiFailureOf(error);
+    const { envoye, code } = failure;
+    const classified = noterEchecWifi(code);
+    if (!doubtful || !classified || envoye) throw failure;
+    throw new ErreurLiaison(raisonWifi(setting), { envoye, chemin: 'wifi', code });
   }
 }
 
-const sansRoute = (reglage: ReglageChemin, code: string) =>
-  new ErreurLiaison(raisonWifi(reglage), { envoye: false, chemin: null, code: transport.dernierCode ?? code });
+const noRoute = (setting: RouteSetting, code: string) =>
+  new ErreurLiaison(raisonWifi(setting), { envoye: false, chemin: null, code: transport.dernierCode ?? code });
 
 /** What the relay says when it could not be reached, without saying why. */
 const ECHECS_RELAI_GENERIQUES =
   /^(?:Erreur WebSocket|Délai de connexion dépassé|Connexion relay fermée|Connexion relay échouée|Connexion interrompue|Erreur relay|Impossible d'ouvrir la connexion\b)/;
 
 /** Both roads failed: the user reads the reason that helps, the Wi-Fi's unless the relay said something definite. */
-export function preciserEchecRelai(raison: ErreurLiaison, echec: ErreurLiaison): ErreurLiaison {
-  if (!ECHECS_RELAI_GENERIQUES.test(echec.message)) return echec;
-  return new ErreurLiaison(raison.message, { envoye: echec.envoye, chemin: null, code: raison.code });
+export function preciserEchecRelai(reason: ErreurLiaison, failure: ErreurLiaison): ErreurLiaison {
+  if (!ECHECS_RELAI_GENERIQUES.test(failure.message)) return failure;
+  return new ErreurLiaison(reason.message, { envoye: failure.envoye, chemin: null, code: reason.code });
 }
 
-function echecDuWifi(erreur: unknown): ErreurLiaison {
-  if (erreur instanceof ErreurLiaison) return erreur;
-  return erreurWifi(msgWifiCoupe, 'ERREUR_INTERNE', true);
+function wifiFailureOf(error: unknown): ErreurLiaison {
+  if (error instanceof ErreurLiaison) return error;
+  return wifiError(msgWifiCoupe, 'ERREUR_INTERNE', true);
 }
 
-const erreurWifi = (message: string, code: string, envoye: boolean) =>
+const wifiError = (message: string, code: string, envoye: boolean) =>
   new ErreurLiaison(message, { envoye, chemin: 'wifi', code });
 
 // By the relay
@@ -204,26 +200,26 @@ export async function envoyerParRelai(
   method: string,
   path: string,
   body: unknown,
-  headers: Entetes,
+  headers: HeaderMap,
   connecterDabord: boolean,
 ): Promise<ReponseTransport> {
   if (connecterDabord) {
     try {
-      await relais.connect();
-    } catch (erreur) {
-      transport.dernierEchecRelai = plateforme.maintenant();
-      throw erreurRelai(erreur, 'RELAI_CONNEXION', false);
+      await relay.connect();
+    } catch (error) {
+      transport.dernierEchecRelai = platform.now();
+      throw relayError(error, 'RELAI_CONNEXION', false);
     }
   }
   try {
-    return { ...(await relais.request(method, path, body, headers)), chemin: 'internet' };
-  } catch (erreur) {
-    throw erreurRelai(erreur, 'RELAI', !(erreur instanceof EchecAvantEnvoi));
+    return { ...(await relay.request(method, path, body, headers)), chemin: 'internet' };
+  } catch (error) {
+    throw relayError(error, 'RELAI', !(error instanceof UnsentError));
   }
 }
 
-const erreurRelai = (erreur: unknown, code: string, envoye: boolean) =>
-  new ErreurLiaison((erreur instanceof Error && erreur.message) || 'Connexion relay échouée', {
+const relayError = (error: unknown, code: string, envoye: boolean) =>
+  new ErreurLiaison((error instanceof Error && error.message) || 'Connexion relay échouée', {
     envoye,
     chemin: 'internet',
     code,
@@ -232,75 +228,75 @@ const erreurRelai = (erreur: unknown, code: string, envoye: boolean) =>
 // By the Wi-Fi
 
 /** As the relay does: compressed answers, and the same memory of unchanged lists. */
-export const envoyerParWifiAvecEtag = avecEtag<ReponseTransport>(etagCache, envoyerParWifi);
+export const envoyerParWifiAvecEtag = withEtag<ReponseTransport>(etagCache, envoyerParWifi);
 
 /** The request envelope, handed in at the server computer's door for phones. */
 export async function envoyerParWifi(
   method: string,
   path: string,
   body?: unknown,
-  headers: Entetes = {},
+  headers: HeaderMap = {},
 ): Promise<ReponseTransport> {
   const config = lireWifiLocal();
   const host = config?.adresse ?? config?.adresses[0];
-  if (!config || !host) throw erreurWifi(msgAdresseIntrouvable, 'INJOIGNABLE', false);
+  if (!config || !host) throw wifiError(msgAdresseIntrouvable, 'INJOIGNABLE', false);
   const { port, empreinte } = config;
-  const requestId = nouvelIdRequete();
-  const enveloppe: RequestEnvelope = { type: 'request', requestId, method, path, headers, body: body ?? null };
-  const resultat = await lanRequest({
+  const requestId = newRequestId();
+  const envelope: RequestEnvelope = { type: 'request', requestId, method, path, headers, body: body ?? null };
+  const result = await lanRequest({
     host,
     port,
     method: 'POST',
     path: '/api/_lan/request',
     empreinte,
     headers: {
-      'X-Pairing-Token': headers['X-Pairing-Token'] ?? plateforme.local.lire(CLES.appairage) ?? '',
-      'X-Machine-Id': headers['X-Machine-Id'] ?? plateforme.local.lire(CLES.machine) ?? '',
+      'X-Pairing-Token': headers['X-Pairing-Token'] ?? platform.local.read(STORAGE_KEYS.pairing) ?? '',
+      'X-Machine-Id': headers['X-Machine-Id'] ?? platform.local.read(STORAGE_KEYS.machine) ?? '',
     },
-    body: JSON.stringify(enveloppe),
+    body: JSON.stringify(envelope),
     connectTimeoutMs: 4000,
     timeoutMs: 75_000,
   });
-  if (!resultat.ok) throw echecDuPont(resultat, empreinte);
-  if (resultat.status !== 200) return lireRefusDeLaPorte(resultat.status, resultat.texte);
+  if (!result.ok) throw bridgeFailure(result, empreinte);
+  if (result.status !== 200) return readDoorRefusal(result.status, result.texte);
 
-  const reponse = lireObjet(resultat.texte);
-  const illisible = erreurWifi(msgReponseIllisible, 'TRAME_ILLISIBLE', true);
-  if (reponse?.type !== 'response' || reponse.requestId !== requestId) throw illisible;
-  const contenu = await ouvrirEnveloppe(reponse).catch(() => {
-    throw illisible;
+  const answer = parseObject(result.texte);
+  const unreadable = wifiError(msgReponseIllisible, 'TRAME_ILLISIBLE', true);
+  if (answer?.type !== 'response' || answer.requestId !== requestId) throw unreadable;
+  const content = await openEnvelope(answer).catch(() => {
+    throw unreadable;
   });
   marquerWifiOk();
-  return { ...contenu, chemin: 'wifi' };
+  return { ...content, chemin: 'wifi' };
 }
 
-function echecDuPont({ code, envoye, empreinte }: EchecAppelLan, attendue: string): ErreurLiaison {
+function bridgeFailure({ code, envoye, empreinte }: LanCallFailure, expected: string): ErreurLiaison {
   if (code === 'EMPREINTE_DIFFERENTE') {
-    if (estEmpreinteEtrangere(attendue, empreinte)) return erreurWifi(msgAutreAppareil, 'AUTRE_APPAREIL', false);
+    if (estEmpreinteEtrangere(expected, empreinte)) return wifiError(msgAutreAppareil, 'AUTRE_APPAREIL', false);
     noterEmpreinteSuspecte(empreinte);
   }
-  return erreurWifi(messageErreurWifi(code), code, envoye);
+  return wifiError(messageErreurWifi(code), code, envoye);
 }
 
 /**
  * The door itself answered: below 500 it let nothing through, from 500 on nobody knows. A withdrawn pairing is an answer
  * like the relay's, for `apiRequest` to act on.
  */
-function lireRefusDeLaPorte(status: number, texte: string): ReponseTransport {
-  const refus = lireObjet(texte);
-  const error = typeof refus?.error === 'string' ? refus.error : '';
-  const code = typeof refus?.code === 'string' ? refus.code : '';
-  if (status === 401 && refuseTelephone(error)) {
+function readDoorRefusal(status: number, text: string): ReponseTransport {
+  const refusal = parseObject(text);
+  const error = typeof refusal?.error === 'string' ? refusal.error : '';
+  const code = typeof refusal?.code === 'string' ? refusal.code : '';
+  if (status === 401 && refusesPhone(error)) {
     marquerWifiOk();
     return { status, body: { error }, headers: {}, chemin: 'wifi' };
   }
   const message = `Erreur du serveur (code ${status})`;
-  if (status < 400 || status > 499) throw erreurWifi(message, 'ERREUR_PORTE', true);
+  if (status < 400 || status > 499) throw wifiError(message, 'ERREUR_PORTE', true);
   if (code === 'LAN_TELEPHONES_DESACTIVES' || code === 'LAN_HTTPS_SEUL') {
-    throw erreurWifi(msgTelephonesWifiDesactives, code, false);
+    throw wifiError(msgTelephonesWifiDesactives, code, false);
   }
   if (status === 403 && /^access denied: standalone mode/i.test(error.trim())) {
-    throw erreurWifi(msgTelephonesWifiDesactives, 'MODE_AUTONOME', false);
+    throw wifiError(msgTelephonesWifiDesactives, 'MODE_AUTONOME', false);
   }
-  throw erreurWifi((status === 429 && error) || message, code || 'REFUS_PORTE', false);
+  throw wifiError((status === 429 && error) || message, code || 'REFUS_PORTE', false);
 }

@@ -17,20 +17,20 @@ async function start(options: Parameters<typeof createWifiPhone>[0] = {}) {
     socket.peer = {
       receive: (text) => void (text.includes('"join"') && socket.deliver({ type: 'connected' })),
     };
-    phone.plateforme.apres(0, () => socket.open());
+    phone.platform.after(0, () => socket.open());
   };
   vi.resetModules();
-  (await import('./plateforme')).installerPlateforme(phone.plateforme);
+  (await import('./platform')).installPlatform(phone.platform);
   link = await load();
 }
 
 async function load() {
-  const { relais } = await import('./relais');
+  const { relay } = await import('./relay');
   return {
     ...(await import('./etatWifi')),
-    ...(await import('./sondesWifi')),
+    ...(await import('./wifiProbes')),
     ...(await import('./wifiLocal')),
-    relais,
+    relay,
   };
 }
 
@@ -75,7 +75,7 @@ test('a server computer that answers too late is still there', async () => {
 });
 
 test('the timer keeps a working Wi-Fi through one lost ping, not through two', async () => {
-  stop = link.ecouterWifi();
+  stop = link.watchWifi();
   await phone.settle();
   expect(link.etatWifi()).toBe('ok');
   wifi.answer = () => unreachable;
@@ -96,28 +96,28 @@ test('the timer keeps a working Wi-Fi through one lost ping, not through two', a
 test('the relay sleeps while the Wi-Fi serves, and wakes when it ends; each change is told once', async () => {
   const seen: EtatLiaison[] = [];
   wifi.answer = () => unreachable;
-  stop = link.ecouterWifi();
-  void link.relais.connect();
+  stop = link.watchWifi();
+  void link.relay.connect();
   await phone.advance(0);
   link.onEtatLiaison(() => {
     throw new Error('a failing screen');
   });
-  link.onEtatLiaison((etat) => seen.push(etat));
+  link.onEtatLiaison((state) => seen.push(state));
 
   wifi.answer = () => present;
   phone.emit('zuvi-lan-reseau', { wifi: true });
   await phone.settle();
   expect(phone.sockets[0]?.closed).toEqual({ code: 1000, reason: 'veille' });
   // A request that falls back on the relay meanwhile keeps it open.
-  void link.relais.connect();
+  void link.relay.connect();
   await phone.advance(0);
-  expect(link.relais.isConnected()).toBe(true);
-  link.relais.veille();
+  expect(link.relay.isConnected()).toBe(true);
+  link.relay.veille();
 
   wifi.answer = () => failed('PAS_DE_WIFI');
   phone.emit('zuvi-lan-reseau', { wifi: false });
   await phone.advance(0);
-  expect(link.relais.isConnected()).toBe(true);
+  expect(link.relay.isConnected()).toBe(true);
   phone.emit('online');
   await phone.settle();
   expect(seen.map(({ enLigne, chemin, wifi }) => `${enLigne} ${chemin} ${wifi}`)).toEqual([
@@ -130,8 +130,8 @@ test('the relay sleeps while the Wi-Fi serves, and wakes when it ends; each chan
 test('a listener that changes the state leaves nobody with the older one', async () => {
   let last: EtatLiaison | undefined;
   link.onEtatLiaison(({ wifi }) => wifi === 'ok' && link.noterEchecWifi('EMPREINTE_DIFFERENTE'));
-  link.onEtatLiaison((etat) => {
-    last = etat;
+  link.onEtatLiaison((state) => {
+    last = state;
   });
   link.marquerWifiOk();
   expect(last?.wifi).toBe('empreinte');
@@ -144,13 +144,16 @@ test.each([
   ['wifi', true, 'ERP-ABCDE-23456', 'wifi', 'inconnu'],
   ['wifi', false, 'ERP-ABCDE-23456', null, 'absent'],
   ['internet', true, 'ERP-ABCDE-23456', 'internet', 'absent'],
-] as const)('the link state, setting %s, configured %s, code "%s"', async (setting, configured, code, chemin, etat) => {
-  await start({ code, config: configured ? wifiConfig() : null });
-  link.ecrireChemin(setting);
-  expect(link.etatLiaison()).toEqual({ enLigne: false, chemin, reglage: setting, wifi: etat });
-  delete phone.bridges.ZuviLan;
-  expect(link.etatLiaison().wifi).toBe('pont_absent');
-});
+] as const)(
+  'the link state, setting %s, configured %s, code "%s"',
+  async (setting, configured, code, chemin, state) => {
+    await start({ code, config: configured ? wifiConfig() : null });
+    link.ecrireChemin(setting);
+    expect(link.etatLiaison()).toEqual({ enLigne: false, chemin, reglage: setting, wifi: state });
+    delete phone.bridges.ZuviLan;
+    expect(link.etatLiaison().wifi).toBe('pont_absent');
+  },
+);
 
 test('a certificate in doubt becomes another device’s once the server computer is known to keep its own', async () => {
   wifi.answer = onlyAt('192.168.1.10', failed('EMPREINTE_DIFFERENTE', false, OTHER_CERTIFICATE));
@@ -165,13 +168,13 @@ test('a configuration that the user forgets is remembered as forgotten, and the 
   await link.sonderAdresses('declencheur');
   link.reglerChemin('wifi');
   link.oublierWifiLocal({ parLaPersonne: true });
-  expect(link.lireWifiOublie()).toBe(wifiConfig().empreinte);
+  expect(link.readWifiOublie()).toBe(wifiConfig().empreinte);
   expect(link.etatLiaison()).toMatchObject({ reglage: 'auto', wifi: 'absent' });
   expect(link.etatWifi()).toBe('inconnu');
   expect(await link.reverifierWifi()).toBe('inconnu');
   link.enregistrerWifiLocal(wifiConfig());
   link.oublierWifiLocal();
-  expect(link.lireWifiOublie()).toBeNull();
+  expect(link.readWifiOublie()).toBeNull();
 });
 
 test('the user asks for the link: the Wi-Fi first, the relay where it may serve', async () => {
@@ -182,9 +185,9 @@ test('the user asks for the link: the Wi-Fi first, the relay where it may serve'
   const reconnected = link.reconnecterMaintenant();
   await phone.advance(0);
   await reconnected;
-  expect([link.serveurTropAncien(), link.relais.isConnected()]).toEqual([true, true]);
+  expect([link.serveurTropAncien(), link.relay.isConnected()]).toEqual([true, true]);
 
-  link.relais.disconnect();
+  link.relay.disconnect();
   link.ecrireChemin('wifi');
   await link.reconnecterMaintenant();
   expect(phone.sockets).toHaveLength(1);

@@ -1,9 +1,18 @@
-import { CLES } from './cles';
-import type { Chemin } from './erreurs';
-import { type Annuler, age, plateforme } from './plateforme';
+import type { Route } from './errors';
+import { STORAGE_KEYS } from './keys';
+import { age, platform, type Stop } from './platform';
 import { pontLanPresent } from './pontLan';
-import { isRelayConnected, lireCodeServeur, relais } from './relais';
-import { type EtatWifi, etatSelonCode } from './sonde';
+import { stateFromCode, type WifiState } from './probe';
+import { isRelayConnected, lireCodeServeur, relay } from './relay';
+import {
+  clearWifiLocal,
+  ecrireChemin,
+  effacerWifiOublie,
+  keepWifiOublie,
+  lireChemin,
+  lireWifiLocal,
+  type RouteSetting,
+} from './wifiLocal';
 import {
   msgAdresseIntrouvable,
   msgAutreAppareil,
@@ -15,32 +24,23 @@ import {
   msgServeurAncien,
   msgTelephonesWifiDesactives,
   msgWifiSeulInjoignable,
-} from './textesWifi';
-import {
-  ecrireChemin,
-  effacerWifiLocal,
-  effacerWifiOublie,
-  lireChemin,
-  lireWifiLocal,
-  type ReglageChemin,
-  retenirWifiOublie,
-} from './wifiLocal';
+} from './wifiTexts';
 
 /** Whether the server computer can be reached now, and by which road. */
 export interface EtatLiaison {
   enLigne: boolean;
-  chemin: Chemin | null;
-  reglage: ReglageChemin;
+  chemin: Route | null;
+  reglage: RouteSetting;
   /** "absent": the phone could use the Wi-Fi but is not set up for it. */
-  wifi: EtatWifi | 'absent' | 'pont_absent';
+  wifi: WifiState | 'absent' | 'pont_absent';
 }
 
-const ECHEC_RELAI_RECENT_MS = 30_000;
-const MAX_EMPREINTES = 8;
+const RELAY_FAILURE_RECENT_MS = 30_000;
+const MAX_FINGERPRINTS = 8;
 
 /** What the phone knows of the Wi-Fi. Nothing of it is stored: each start of the page finds out anew. */
 export const transport = {
-  etat: 'inconnu' as EtatWifi,
+  etat: 'inconnu' as WifiState,
   /** When the state last became ok. */
   dernierOk: 0,
   /** When the Wi-Fi last told something, good or bad. */
@@ -49,7 +49,7 @@ export const transport = {
   dernierCode: null as string | null,
   /** The last probe failed because the server computer answered too late. */
   serveurLent: false,
-  sondeEnCours: null as { cle: string; resultat: Promise<EtatWifi> } | null,
+  sondeEnCours: null as { cle: string; resultat: Promise<WifiState> } | null,
   rotation: 0,
   /** Certificates met at the server computer's addresses and not judged yet. */
   empreintesSuspectes: [] as string[],
@@ -60,13 +60,13 @@ export const transport = {
   codeInfoWifi: null as 'OK' | 'PORT_FERME' | 'DESACTIVE' | 'SERVEUR_ANCIEN' | null,
   dernierEchecRelai: 0,
   relaiEnVeille: false,
-  dernierChemin: null as Chemin | null,
+  dernierChemin: null as Route | null,
   derniereNotification: '',
 };
 
 // Reading the state
 
-export const etatWifi = (): EtatWifi => transport.etat;
+export const etatWifi = (): WifiState => transport.etat;
 export const wifiEnDelai = (): boolean => transport.etat === 'injoignable' && transport.dernierCode === 'DELAI';
 export const serveurTropAncien = (): boolean =>
   transport.etat === 'desactive' && transport.dernierCode === 'SERVEUR_ANCIEN';
@@ -74,37 +74,37 @@ export const serveurTropAncien = (): boolean =>
 export function codeErreurWifi(): string | null {
   const { etat, dernierCode, infoWifiActif } = transport;
   // The server computer says that its port is open: the phone is on another network.
-  const ailleurs =
+  const elsewhere =
     dernierCode === 'PORT_FERME' && etat === 'injoignable' && infoWifiActif && relaiAutorise(lireChemin());
-  return ailleurs ? 'INJOIGNABLE' : dernierCode;
+  return elsewhere ? 'INJOIGNABLE' : dernierCode;
 }
 
 /** The phone has all it needs to try the Wi-Fi. */
-export function wifiUtilisable(reglage: ReglageChemin): boolean {
+export function wifiUtilisable(setting: RouteSetting): boolean {
   return (
-    reglage !== 'internet' &&
+    setting !== 'internet' &&
     pontLanPresent() &&
     lireWifiLocal() !== null &&
-    /^[0-9a-f]{64}$/.test(plateforme.local.lire(CLES.appairage) ?? '') &&
-    /^[A-Za-z0-9-]{1,128}$/.test(plateforme.local.lire(CLES.machine) ?? '')
+    /^[0-9a-f]{64}$/.test(platform.local.read(STORAGE_KEYS.pairing) ?? '') &&
+    /^[A-Za-z0-9-]{1,128}$/.test(platform.local.read(STORAGE_KEYS.machine) ?? '')
   );
 }
 
-export const relaiAutorise = (reglage: ReglageChemin): boolean => reglage !== 'wifi' && lireCodeServeur() !== '';
+export const relaiAutorise = (setting: RouteSetting): boolean => setting !== 'wifi' && lireCodeServeur() !== '';
 
 export const relaiEnDifficulte = (): boolean =>
-  !isRelayConnected() && (!plateforme.enLigne() || age(transport.dernierEchecRelai) < ECHEC_RELAI_RECENT_MS);
+  !isRelayConnected() && (!platform.online() || age(transport.dernierEchecRelai) < RELAY_FAILURE_RECENT_MS);
 
 /** A slow server computer on the Wi-Fi is still the best road when the Internet is none. */
-export function lenteurToleree(reglage: ReglageChemin, utilisable: boolean): boolean {
-  const relaiPret = relaiAutorise(reglage) && plateforme.enLigne() && isRelayConnected();
-  return utilisable && transport.etat === 'injoignable' && transport.serveurLent && !relaiPret;
+export function lenteurToleree(setting: RouteSetting, usable: boolean): boolean {
+  const relayReady = relaiAutorise(setting) && platform.online() && isRelayConnected();
+  return usable && transport.etat === 'injoignable' && transport.serveurLent && !relayReady;
 }
 
 /** The sentence that says why the Wi-Fi cannot serve now. */
-export function raisonWifi(reglage: ReglageChemin): string {
+export function raisonWifi(setting: RouteSetting): string {
   const { etat, dernierCode } = transport;
-  if (reglage === 'wifi' && (etat === 'injoignable' || etat === 'inconnu')) return msgWifiSeulInjoignable;
+  if (setting === 'wifi' && (etat === 'injoignable' || etat === 'inconnu')) return msgWifiSeulInjoignable;
   if (etat === 'empreinte') return msgCertificatChange;
   if (etat === 'desactive') return serveurTropAncien() ? msgServeurAncien : msgTelephonesWifiDesactives;
   if (etat === 'pas_de_wifi') return msgPasDeWifi;
@@ -112,28 +112,28 @@ export function raisonWifi(reglage: ReglageChemin): string {
   if (dernierCode === 'PORT_FERME') return msgPortFerme;
   if (dernierCode === 'ERREUR_TLS') return msgErreurTls;
   if (dernierCode === 'DELAI') return msgDelaiServeur;
-  return reglage === 'wifi' ? msgWifiSeulInjoignable : msgAdresseIntrouvable;
+  return setting === 'wifi' ? msgWifiSeulInjoignable : msgAdresseIntrouvable;
 }
 
 export function etatLiaison(): EtatLiaison {
   const reglage = lireChemin();
-  const utilisable = wifiUtilisable(reglage);
-  const wifiSert = utilisable && (transport.etat === 'ok' || lenteurToleree(reglage, utilisable));
-  const sansRelai = reglage === 'wifi' || (utilisable && !relaiAutorise(reglage));
-  const chemin = wifiSert || (sansRelai && utilisable) ? 'wifi' : sansRelai ? null : 'internet';
+  const usable = wifiUtilisable(reglage);
+  const wifiServes = usable && (transport.etat === 'ok' || lenteurToleree(reglage, usable));
+  const withoutRelay = reglage === 'wifi' || (usable && !relaiAutorise(reglage));
+  const chemin = wifiServes || (withoutRelay && usable) ? 'wifi' : withoutRelay ? null : 'internet';
   return {
-    enLigne: chemin === 'internet' ? plateforme.enLigne() && isRelayConnected() : wifiSert,
+    enLigne: chemin === 'internet' ? platform.online() && isRelayConnected() : wifiServes,
     chemin,
     reglage,
-    wifi: utilisable ? transport.etat : pontLanPresent() ? 'absent' : 'pont_absent',
+    wifi: usable ? transport.etat : pontLanPresent() ? 'absent' : 'pont_absent',
   };
 }
 
-const abonnes = new Set<(etat: EtatLiaison) => void>();
+const subscribers = new Set<(state: EtatLiaison) => void>();
 
-export function onEtatLiaison(abonne: (etat: EtatLiaison) => void): Annuler {
-  abonnes.add(abonne);
-  return () => void abonnes.delete(abonne);
+export function onEtatLiaison(subscriber: (state: EtatLiaison) => void): Stop {
+  subscribers.add(subscriber);
+  return () => void subscribers.delete(subscriber);
 }
 
 // Changing the state
@@ -141,15 +141,15 @@ export function onEtatLiaison(abonne: (etat: EtatLiaison) => void): Annuler {
 /** After every change of state, setting, network or relay: lets the relay sleep or wakes it, and tells the screens. */
 export function notifierLiaison(): void {
   try {
-    accorderRelai(etatLiaison());
-    const etat = etatLiaison();
-    const cle = [etat.enLigne, etat.chemin, etat.reglage, etat.wifi, codeErreurWifi()].join('|');
-    if (cle === transport.derniereNotification) return;
-    transport.derniereNotification = cle;
-    for (const abonne of [...abonnes]) {
+    adaptRelay(etatLiaison());
+    const state = etatLiaison();
+    const key = [state.enLigne, state.chemin, state.reglage, state.wifi, codeErreurWifi()].join('|');
+    if (key === transport.derniereNotification) return;
+    transport.derniereNotification = key;
+    for (const subscriber of [...subscribers]) {
       // A listener changed the state: everybody has been told the newer one.
-      if (cle !== transport.derniereNotification) return;
-      prevenir(abonne, etat);
+      if (key !== transport.derniereNotification) return;
+      tell(subscriber, state);
     }
   } catch {
     // Storage that refuses: the screens keep what they show.
@@ -157,31 +157,31 @@ export function notifierLiaison(): void {
 }
 
 /** The relay calls `notifierLiaison` in its turn: the new route is noted before it is asked for anything. */
-function accorderRelai({ chemin, wifi, reglage }: EtatLiaison): void {
+function adaptRelay({ chemin, wifi, reglage }: EtatLiaison): void {
   const { dernierChemin } = transport;
   transport.dernierChemin = chemin;
   if (chemin === 'wifi' && dernierChemin !== 'wifi') {
     transport.relaiEnVeille = true;
-    relais.veille();
+    relay.veille();
   } else if (chemin === 'internet' && transport.relaiEnVeille && wifi !== 'inconnu' && relaiAutorise(reglage)) {
     transport.relaiEnVeille = false;
-    relais.connect().catch(() => {});
+    relay.connect().catch(() => {});
   }
 }
 
-function prevenir(abonne: (etat: EtatLiaison) => void, etat: EtatLiaison): void {
+function tell(subscriber: (state: EtatLiaison) => void, state: EtatLiaison): void {
   try {
-    abonne(etat);
+    subscriber(state);
   } catch {
     // One failing screen does not keep the others in the dark.
   }
 }
 
-export function changerEtatWifi(etat: EtatWifi, code: string | null = transport.dernierCode): void {
-  transport.etat = etat;
+export function changerEtatWifi(state: WifiState, code: string | null = transport.dernierCode): void {
+  transport.etat = state;
   transport.dernierCode = code;
-  if (etat === 'ok') {
-    transport.dernierOk = plateforme.maintenant();
+  if (state === 'ok') {
+    transport.dernierOk = platform.now();
     transport.dernierCode = null;
     transport.echecsVerification = 0;
     transport.serveurLent = false;
@@ -192,26 +192,26 @@ export function changerEtatWifi(etat: EtatWifi, code: string | null = transport.
 
 /** The server computer answered over the Wi-Fi. */
 export function marquerWifiOk(): void {
-  transport.dernierContact = plateforme.maintenant();
+  transport.dernierContact = platform.now();
   changerEtatWifi('ok');
 }
 
 /** False when the failure only concerns its own request and says nothing about the Wi-Fi. */
 export function noterEchecWifi(code: string): boolean {
-  const etaitLent = transport.serveurLent;
+  const wasSlow = transport.serveurLent;
   transport.serveurLent = false;
-  const etat = etatSelonCode(code);
-  if (etat) {
-    transport.dernierContact = plateforme.maintenant();
-    changerEtatWifi(etat, code);
-  } else if (etaitLent) {
+  const state = stateFromCode(code);
+  if (state) {
+    transport.dernierContact = platform.now();
+    changerEtatWifi(state, code);
+  } else if (wasSlow) {
     notifierLiaison();
   }
-  return etat !== undefined;
+  return state !== undefined;
 }
 
 /** Everything known of the Wi-Fi is to be found out anew. The caller tells the screens. */
-export function recommencerWifi(): void {
+export function resetWifi(): void {
   transport.etat = 'inconnu';
   transport.dernierOk = 0;
   transport.dernierContact = 0;
@@ -224,11 +224,11 @@ export function recommencerWifi(): void {
 /** The phone is no longer set up for the Wi-Fi. `parLaPersonne`: nor is it set up again by itself for that certificate. */
 export function oublierWifiLocal({ parLaPersonne = false } = {}): void {
   const config = lireWifiLocal();
-  effacerWifiLocal();
-  if (parLaPersonne && config) retenirWifiOublie(config.empreinte);
+  clearWifiLocal();
+  if (parLaPersonne && config) keepWifiOublie(config.empreinte);
   else effacerWifiOublie();
   if (lireChemin() === 'wifi') ecrireChemin('auto');
-  recommencerWifi();
+  resetWifi();
   transport.empreintesEtrangeres = { pour: '', empreintes: [] };
   transport.infoWifiActif = null;
   transport.codeInfoWifi = null;
@@ -237,29 +237,29 @@ export function oublierWifiLocal({ parLaPersonne = false } = {}): void {
 
 // Certificates met at the server computer's addresses
 
-export function noterEmpreinteSuspecte(empreinte: string | undefined): void {
-  if (empreinte) transport.empreintesSuspectes = dernieres([...transport.empreintesSuspectes, empreinte]);
+export function noterEmpreinteSuspecte(fingerprint: string | undefined): void {
+  if (fingerprint) transport.empreintesSuspectes = latest([...transport.empreintesSuspectes, fingerprint]);
 }
 
-export const estEmpreinteEtrangere = (reference: string, empreinte: string | undefined): boolean =>
+export const estEmpreinteEtrangere = (reference: string, fingerprint: string | undefined): boolean =>
   transport.empreintesEtrangeres.pour === reference &&
-  transport.empreintesEtrangeres.empreintes.includes(empreinte ?? '');
+  transport.empreintesEtrangeres.empreintes.includes(fingerprint ?? '');
 
-export function retenirEmpreintesEtrangeres(reference: string, empreintes: string[]): void {
-  const { pour, empreintes: connues } = transport.empreintesEtrangeres;
-  const nouvelles = empreintes.filter((empreinte) => empreinte && empreinte !== reference);
-  const gardees = pour === reference ? connues : [];
-  transport.empreintesEtrangeres = { pour: reference, empreintes: dernieres([...gardees, ...nouvelles]) };
+export function retenirEmpreintesEtrangeres(reference: string, fingerprints: string[]): void {
+  const { pour, empreintes: known } = transport.empreintesEtrangeres;
+  const added = fingerprints.filter((fingerprint) => fingerprint && fingerprint !== reference);
+  const kept = pour === reference ? known : [];
+  transport.empreintesEtrangeres = { pour: reference, empreintes: latest([...kept, ...added]) };
 }
 
 /** The server computer still has the certificate `reference`: the others belong to other devices. */
 export function confirmerEmpreintesEtrangeres(reference: string): void {
-  const suspectes = transport.empreintesSuspectes.filter((empreinte) => empreinte !== reference);
+  const suspects = transport.empreintesSuspectes.filter((fingerprint) => fingerprint !== reference);
   transport.empreintesSuspectes = [];
-  if (suspectes.length === 0) return;
-  retenirEmpreintesEtrangeres(reference, suspectes);
+  if (suspects.length === 0) return;
+  retenirEmpreintesEtrangeres(reference, suspects);
   transport.serveurLent = false;
   changerEtatWifi('injoignable', 'AUTRE_APPAREIL');
 }
 
-const dernieres = (empreintes: string[]) => [...new Set(empreintes)].slice(-MAX_EMPREINTES);
+const latest = (fingerprints: string[]) => [...new Set(fingerprints)].slice(-MAX_FINGERPRINTS);

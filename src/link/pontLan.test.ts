@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 import { answered, CERTIFICATE, createWifiPhone, failed } from '../../tests/support/wifi';
-import { installerPlateforme } from './plateforme';
+import { installPlatform } from './platform';
 import { lanProbe, lanRequest, onReseauWifi, pontLanPresent, type RequeteLan, telephoneSurWifi } from './pontLan';
 
 let phone: TestPhone;
@@ -9,7 +9,7 @@ let wifi: ReturnType<typeof createWifiPhone>['wifi'];
 
 beforeEach(() => {
   ({ phone, wifi } = createWifiPhone());
-  installerPlateforme(phone.plateforme);
+  installPlatform(phone.platform);
 });
 
 const request = (changes: Partial<RequeteLan> = {}): RequeteLan => ({
@@ -112,14 +112,14 @@ test('a phone without a working bridge sends nothing', async () => {
     expect(await lanRequest(request())).toEqual(absent);
     expect([pontLanPresent(), telephoneSurWifi()]).toEqual([false, null]);
   }
-  installerPlateforme(createPhone().plateforme);
+  installPlatform(createPhone().platform);
   expect(await lanProbe('192.168.1.10', 3443, 4000)).toEqual(absent);
 
   const refusing = () => {
     throw new Error('no');
   };
   phone.bridges.ZuviLan = { version: () => 1, request: refusing };
-  installerPlateforme(phone.plateforme);
+  installPlatform(phone.platform);
   expect(await lanRequest(request())).toEqual({ ok: false, code: 'ERREUR_INTERNE', envoye: false });
   expect(telephoneSurWifi()).toBe(false);
 });

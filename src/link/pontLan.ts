@@ -1,15 +1,15 @@
-import { hexadecimal, octetsAuHasard } from './cles';
-import { type Annuler, plateforme } from './plateforme';
-import { sansEchec } from './session';
+import { hexadecimal, randomBytes } from './keys';
+import { platform, type Stop } from './platform';
+import { safely } from './session';
 import { normaliserEmpreinte } from './wifiLocal';
 
 /**
  * The phone's side of the native bridge that reaches the server computer over the Wi-Fi: a page cannot accept a
  * certificate by its fingerprint, the native part can. Calls are started here and end by a window event.
  */
-interface PontLan {
+interface LanBridge {
   version(): unknown;
-  request(callId: string, requete: string): void;
+  request(callId: string, request: string): void;
   probe(callId: string, host: string, port: number, timeoutMs: number): void;
   take(callId: string, index: number): unknown;
   release(callId: string): void;
@@ -48,37 +48,37 @@ const CODES_PONT = [
   'ANNULE',
   'ERREUR_INTERNE',
 ] as const;
-export type CodePont = (typeof CODES_PONT)[number] | 'PONT_INDISPONIBLE';
+export type BridgeCode = (typeof CODES_PONT)[number] | 'PONT_INDISPONIBLE';
 
-export interface EchecAppelLan {
+export interface LanCallFailure {
   ok: false;
-  code: CodePont;
+  code: BridgeCode;
   /** False only when the request certainly never left the phone. */
   envoye: boolean;
   /** The certificate presented, where the bridge gave it. */
   empreinte?: string;
 }
 
-export type ResultatAppelLan = { ok: true; status: number; texte: string; empreinte: string } | EchecAppelLan;
+export type ResultatAppelLan = { ok: true; status: number; texte: string; empreinte: string } | LanCallFailure;
 
 /** A bridge that stays silent is asked one last time this long after the call's own time limit. */
-const MARGE_GARDE_MS = 5000;
+const GUARD_MARGIN_MS = 5000;
 
 interface AppelLanEnCours {
-  pont: PontLan;
+  pont: LanBridge;
   callId: string;
-  regler(resultat: ResultatAppelLan): void;
-  arreterGarde: Annuler;
+  regler(result: ResultatAppelLan): void;
+  stopGuard: Stop;
 }
 
 /** A call leaves this table before it is settled: whatever arrives for it later is ignored. */
 const appelsLanEnCours = new Map<string, AppelLanEnCours>();
-let arreterEcoute: Annuler | undefined;
+let stopListening: Stop | undefined;
 
-export function pontLan(): PontLan | null {
+export function pontLan(): LanBridge | null {
   try {
-    const pont = plateforme.pont('ZuviLan') as PontLan | undefined;
-    return pont && typeof pont.version === 'function' && Number(pont.version()) >= 1 ? pont : null;
+    const bridge = platform.bridge('ZuviLan') as LanBridge | undefined;
+    return bridge && typeof bridge.version === 'function' && Number(bridge.version()) >= 1 ? bridge : null;
   } catch {
     return null;
   }
@@ -88,140 +88,140 @@ export const pontLanPresent = (): boolean => pontLan() !== null;
 
 /** Null where nobody can tell. */
 export function telephoneSurWifi(): boolean | null {
-  const pont = pontLan();
-  if (!pont) return null;
-  return sansEchec(() => lireObjet(pont.wifi()))?.wifi === true;
+  const bridge = pontLan();
+  if (!bridge) return null;
+  return safely(() => parseObject(bridge.wifi()))?.wifi === true;
 }
 
-/** The phone changed its network: `surWifi` says whether it is on a Wi-Fi now. */
-export function onReseauWifi(action: (surWifi: boolean) => void): Annuler {
-  return plateforme.ecouter('zuvi-lan-reseau', (detail) => sansEchec(() => action(lireObjet(detail)?.wifi === true)));
+/** The phone changed its network: `onWifi` says whether it is on a Wi-Fi now. */
+export function onReseauWifi(action: (onWifi: boolean) => void): Stop {
+  return platform.on('zuvi-lan-reseau', (detail) => safely(() => action(parseObject(detail)?.wifi === true)));
 }
 
 /** One HTTPS request to the server computer that holds this certificate. Never fails: read the result. */
-export function lanRequest(requete: RequeteLan, surAnnulation?: (annuler: Annuler) => void): Promise<ResultatAppelLan> {
-  const delai = borner(requete.timeoutMs, 75_000);
-  return appelLan(delai, (pont, callId) => pont.request(callId, JSON.stringify(requete)), surAnnulation);
+export function lanRequest(request: RequeteLan, onCancellation?: (cancel: Stop) => void): Promise<ResultatAppelLan> {
+  const delay = clamp(request.timeoutMs, 75_000);
+  return appelLan(delay, (bridge, callId) => bridge.request(callId, JSON.stringify(request)), onCancellation);
 }
 
 /** The ping of an address whose certificate is not known yet: the result carries its fingerprint. */
 export function lanProbe(host: string, port: number, timeoutMs: number): Promise<ResultatAppelLan> {
-  const delai = borner(timeoutMs, 4000);
-  return appelLan(delai, (pont, callId) => pont.probe(callId, host, port, delai));
+  const delay = clamp(timeoutMs, 4000);
+  return appelLan(delay, (bridge, callId) => bridge.probe(callId, host, port, delay));
 }
 
 function appelLan(
-  delai: number,
-  demarrer: (pont: PontLan, callId: string) => void,
-  surAnnulation?: (annuler: Annuler) => void,
+  delay: number,
+  start: (bridge: LanBridge, callId: string) => void,
+  onCancellation?: (cancel: Stop) => void,
 ): Promise<ResultatAppelLan> {
   const pont = pontLan();
   if (!pont) return Promise.resolve({ ok: false, code: 'PONT_INDISPONIBLE', envoye: false });
   return new Promise((regler) => {
-    const callId = `lan-${hexadecimal(octetsAuHasard(8))}`;
-    const arreterGarde = plateforme.apres(delai + MARGE_GARDE_MS, () => verifierAppelLan(appel, true));
-    const appel: AppelLanEnCours = { pont, callId, regler, arreterGarde };
-    appelsLanEnCours.set(callId, appel);
-    arreterEcoute ??= ecouterPont();
+    const callId = `lan-${hexadecimal(randomBytes(8))}`;
+    const stopGuard = platform.after(delay + GUARD_MARGIN_MS, () => verifierAppelLan(call, true));
+    const call: AppelLanEnCours = { pont, callId, regler, stopGuard };
+    appelsLanEnCours.set(callId, call);
+    stopListening ??= watchBridge();
     try {
-      demarrer(pont, callId);
+      start(pont, callId);
     } catch {
-      if (retirer(appel)) regler({ ok: false, code: 'ERREUR_INTERNE', envoye: false });
+      if (remove(call)) regler({ ok: false, code: 'ERREUR_INTERNE', envoye: false });
     }
-    surAnnulation?.(() => {
-      if (appelsLanEnCours.has(callId)) sansEchec(() => pont.cancel(callId));
+    onCancellation?.(() => {
+      if (appelsLanEnCours.has(callId)) safely(() => pont.cancel(callId));
     });
   });
 }
 
-function ecouterPont(): Annuler {
-  const arrets = [
-    plateforme.ecouter('zuvi-lan', (detail) => {
-      const reponse = lireObjet(detail);
-      const appel = appelsLanEnCours.get(reponse?.callId as string);
-      if (appel) void terminerAppelLan(appel, reponse!);
+function watchBridge(): Stop {
+  const stops = [
+    platform.on('zuvi-lan', (detail) => {
+      const answer = parseObject(detail);
+      const call = appelsLanEnCours.get(answer?.callId as string);
+      if (call) void terminerAppelLan(call, answer!);
     }),
     // While the page slept, answers may have come without reaching it.
-    plateforme.ecouter('zuvi-resume', () => {
-      for (const appel of [...appelsLanEnCours.values()]) verifierAppelLan(appel, false);
+    platform.on('zuvi-resume', () => {
+      for (const call of [...appelsLanEnCours.values()]) verifierAppelLan(call, false);
     }),
   ];
   return () => {
-    for (const arreter of arrets) arreter();
+    for (const stop of stops) stop();
   };
 }
 
 /** False when the call was settled already. */
-function retirer({ callId, arreterGarde }: AppelLanEnCours): boolean {
+function remove({ callId, stopGuard }: AppelLanEnCours): boolean {
   if (!appelsLanEnCours.delete(callId)) return false;
-  arreterGarde();
+  stopGuard();
   if (appelsLanEnCours.size === 0) {
-    arreterEcoute?.();
-    arreterEcoute = undefined;
+    stopListening?.();
+    stopListening = undefined;
   }
   return true;
 }
 
-function verifierAppelLan(appel: AppelLanEnCours, gardeEchue: boolean): void {
-  const { pont, callId, regler } = appel;
-  const reponse = sansEchec(() => lireObjet(pont.etat(callId)));
-  if (reponse && reponse.enCours !== true && typeof reponse.ok === 'boolean') {
-    void terminerAppelLan(appel, reponse);
-  } else if (gardeEchue && retirer(appel)) {
-    sansEchec(() => pont.cancel(callId));
-    sansEchec(() => pont.release(callId));
+function verifierAppelLan(call: AppelLanEnCours, guardElapsed: boolean): void {
+  const { pont, callId, regler } = call;
+  const answer = safely(() => parseObject(pont.etat(callId)));
+  if (answer && answer.enCours !== true && typeof answer.ok === 'boolean') {
+    void terminerAppelLan(call, answer);
+  } else if (guardElapsed && remove(call)) {
+    safely(() => pont.cancel(callId));
+    safely(() => pont.release(callId));
     regler({ ok: false, code: 'DELAI', envoye: true });
   }
 }
 
-async function terminerAppelLan(appel: AppelLanEnCours, reponse: Record<string, unknown>): Promise<void> {
-  if (!retirer(appel)) return;
-  const { pont, callId, regler } = appel;
+async function terminerAppelLan(call: AppelLanEnCours, answer: Record<string, unknown>): Promise<void> {
+  if (!remove(call)) return;
+  const { pont, callId, regler } = call;
   // The server computer may have acted on a request whose answer cannot be read.
-  const illisible: EchecAppelLan = { ok: false, code: 'ERREUR_INTERNE', envoye: true };
-  const resultat = reponse.ok === true ? await lireSucces(appel, reponse).catch(() => null) : lireEchec(reponse);
-  sansEchec(() => pont.release(callId));
-  regler(resultat ?? illisible);
+  const unreadable: LanCallFailure = { ok: false, code: 'ERREUR_INTERNE', envoye: true };
+  const result = answer.ok === true ? await readSuccess(call, answer).catch(() => null) : readFailure(answer);
+  safely(() => pont.release(callId));
+  regler(result ?? unreadable);
 }
 
 /** Long answers wait in the bridge, cut into chunks. Null when they do not add up to what was announced. */
-async function lireSucces(
+async function readSuccess(
   { pont, callId }: AppelLanEnCours,
-  reponse: Record<string, unknown>,
+  answer: Record<string, unknown>,
 ): Promise<ResultatAppelLan | null> {
-  const morceaux: string[] = [];
-  for (let i = 0; i < entier(reponse.parts); i++) {
+  const chunks: string[] = [];
+  for (let i = 0; i < wholeNumber(answer.parts); i++) {
     // The screen gets its turn between two chunks.
-    if (i > 0) await new Promise<void>((suite) => void plateforme.apres(0, suite));
-    morceaux.push(String(pont.take(callId, i) ?? ''));
+    if (i > 0) await new Promise<void>((next) => void platform.after(0, next));
+    chunks.push(String(pont.take(callId, i) ?? ''));
   }
-  const texte = morceaux.join('');
-  const empreinte = normaliserEmpreinte(reponse.empreinte);
-  if (texte.length !== entier(reponse.length) || !empreinte) return null;
-  return { ok: true, status: entier(reponse.status), texte, empreinte };
+  const texte = chunks.join('');
+  const empreinte = normaliserEmpreinte(answer.empreinte);
+  if (texte.length !== wholeNumber(answer.length) || !empreinte) return null;
+  return { ok: true, status: wholeNumber(answer.status), texte, empreinte };
 }
 
-function lireEchec(reponse: Record<string, unknown>): EchecAppelLan {
-  const empreinte = normaliserEmpreinte(reponse.empreinte);
+function readFailure(answer: Record<string, unknown>): LanCallFailure {
+  const empreinte = normaliserEmpreinte(answer.empreinte);
   return {
     ok: false,
-    code: CODES_PONT.find((code) => code === reponse.code) ?? 'ERREUR_INTERNE',
-    envoye: reponse.sent !== false,
+    code: CODES_PONT.find((code) => code === answer.code) ?? 'ERREUR_INTERNE',
+    envoye: answer.sent !== false,
     ...(empreinte && { empreinte }),
   };
 }
 
 /** A record that came as such or as JSON text; null for anything else. */
-export function lireObjet(valeur: unknown): Record<string, unknown> | null {
+export function parseObject(value: unknown): Record<string, unknown> | null {
   try {
-    const lu = typeof valeur === 'string' ? JSON.parse(valeur) : valeur;
-    return typeof lu === 'object' && lu !== null ? lu : null;
+    const parsed = typeof value === 'string' ? JSON.parse(value) : value;
+    return typeof parsed === 'object' && parsed !== null ? parsed : null;
   } catch {
     return null;
   }
 }
 
-const entier = (valeur: unknown): number => (Number.isFinite(valeur) ? Math.max(0, Math.trunc(valeur as number)) : 0);
+const wholeNumber = (value: unknown): number => (Number.isFinite(value) ? Math.max(0, Math.trunc(value as number)) : 0);
 
-const borner = (ms: number, defaut: number): number =>
-  Number.isFinite(ms) ? Math.min(120_000, Math.max(1000, Math.trunc(ms))) : defaut;
+const clamp = (ms: number, fallback: number): number =>
+  Number.isFinite(ms) ? Math.min(120_000, Math.max(1000, Math.trunc(ms))) : fallback;

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
-import { installerPlateforme } from './plateforme';
-import { clearSession, currentUser, getMachineId, modeleTelephone, ouvrirSession, setWarehouseId } from './session';
+import { installPlatform } from './platform';
+import { clearSession, currentUser, getMachineId, modeleTelephone, openSession, setWarehouseId } from './session';
 
 let phone: TestPhone;
 beforeEach(() => {
   phone = createPhone();
-  installerPlateforme(phone.plateforme);
+  installPlatform(phone.platform);
 });
 
 const user = (id: string, warehouseIds: string[] = []) => ({
@@ -21,10 +21,10 @@ const activeWarehouse = () => phone.local.get('zuvi.mobile.warehouseId');
 
 test('the last warehouse comes back at the same user’s next sign-in, if he may still work there', () => {
   const signInAgain = (next: ReturnType<typeof user>) => {
-    ouvrirSession(user('awa'), 'access', 'refresh');
+    openSession(user('awa'), 'access', 'refresh');
     setWarehouseId('W1');
     clearSession();
-    ouvrirSession(next, 'access');
+    openSession(next, 'access');
     return activeWarehouse();
   };
   expect(signInAgain(user('awa'))).toBe('W1');
@@ -35,21 +35,21 @@ test('the last warehouse comes back at the same user’s next sign-in, if he may
   // Another user's sign-in uses the memory up.
   expect(signInAgain(user('moussa'))).toBeUndefined();
   clearSession();
-  ouvrirSession(user('awa'), 'access');
+  openSession(user('awa'), 'access');
   expect(activeWarehouse()).toBeUndefined();
 
   phone.local.set('zuvi.mobile.lastWarehouse', '{unreadable');
-  ouvrirSession(user('awa'), 'access');
+  openSession(user('awa'), 'access');
   expect(phone.local.has('zuvi.mobile.lastWarehouse')).toBe(false);
 });
 
 test('a session ends with one notice, and leaves the pairing and the machine id', () => {
   const cleared = vi.fn();
-  phone.plateforme.ecouter('zuvi.session.cleared', cleared);
+  phone.platform.on('zuvi.session.cleared', cleared);
   phone.local.set('zuvi.mobile.pairingToken', 'pairing');
   const machineId = getMachineId();
   expect(machineId).toMatch(/^[0-9a-f]{32}$/);
-  ouvrirSession(user('awa'), 'access', 'refresh');
+  openSession(user('awa'), 'access', 'refresh');
   clearSession();
   expect(cleared).toHaveBeenCalledOnce();
   expect(Object.fromEntries(phone.local)).toEqual({
@@ -71,6 +71,6 @@ test.each([
   ['Mozilla/5.0 (Linux; Android 10; K)', undefined],
   ['Mozilla/5.0 (X11; Linux x86_64)', undefined],
 ])('%s', (agent, modele) => {
-  installerPlateforme({ ...phone.plateforme, agent });
+  installPlatform({ ...phone.platform, agent });
   expect(modeleTelephone()).toEqual(modele ? { modele } : {});
 });

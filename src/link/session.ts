@@ -1,5 +1,5 @@
-import { CLES, hexadecimal } from './cles';
-import { age, plateforme } from './plateforme';
+import { hexadecimal, STORAGE_KEYS } from './keys';
+import { age, platform } from './platform';
 
 export interface MobileUser {
   id: string;
@@ -12,7 +12,7 @@ export interface MobileUser {
   modules: string[] | null;
 }
 
-export type RaisonDeconnexion = 'accountDisabled' | 'pairingRevoked';
+export type LogoutReason = 'accountDisabled' | 'pairingRevoked';
 
 export const msgCompteDesactive =
   'Votre session a été fermée : ce compte a été désactivé ou supprimé par un administrateur. Demandez-lui de le réactiver, ou connectez-vous avec un autre compte.';
@@ -20,68 +20,68 @@ export const msgCompteDesactive =
 /** The stored user. Never fails: the root screen and the rights test call it while drawing. */
 export function currentUser(): MobileUser | null {
   try {
-    const user = JSON.parse(plateforme.local.lire(CLES.utilisateur) ?? 'null');
+    const user = JSON.parse(platform.local.read(STORAGE_KEYS.user) ?? 'null');
     return typeof user === 'object' && user !== null && !Array.isArray(user) ? user : null;
   } catch {
     return null;
   }
 }
 
-export const setCurrentUser = (user: MobileUser) => plateforme.local.ecrire(CLES.utilisateur, JSON.stringify(user));
+export const setCurrentUser = (user: MobileUser) => platform.local.write(STORAGE_KEYS.user, JSON.stringify(user));
 
-export const getWarehouseId = () => plateforme.local.lire(CLES.entrepot);
-export const setWarehouseId = (id?: string | null) => poser(CLES.entrepot, id);
-export const getAuthToken = () => plateforme.local.lire(CLES.jeton);
-export const setAuthToken = (jeton: string) => plateforme.local.ecrire(CLES.jeton, jeton);
-export const getRefreshToken = () => plateforme.local.lire(CLES.renouvellement);
-export const setRefreshToken = (jeton?: string | null) => poser(CLES.renouvellement, jeton);
-export const getPairingToken = () => plateforme.local.lire(CLES.appairage);
-export const setPairingToken = (jeton?: string | null) => poser(CLES.appairage, jeton);
-export const noterHeureJeton = () => plateforme.local.ecrire(CLES.heureJeton, String(plateforme.maintenant()));
+export const getWarehouseId = () => platform.local.read(STORAGE_KEYS.warehouse);
+export const setWarehouseId = (id?: string | null) => store(STORAGE_KEYS.warehouse, id);
+export const getAuthToken = () => platform.local.read(STORAGE_KEYS.token);
+export const setAuthToken = (token: string) => platform.local.write(STORAGE_KEYS.token, token);
+export const getRefreshToken = () => platform.local.read(STORAGE_KEYS.refreshToken);
+export const setRefreshToken = (token?: string | null) => store(STORAGE_KEYS.refreshToken, token);
+export const getPairingToken = () => platform.local.read(STORAGE_KEYS.pairing);
+export const setPairingToken = (token?: string | null) => store(STORAGE_KEYS.pairing, token);
+export const noterHeureJeton = () => platform.local.write(STORAGE_KEYS.tokenTime, String(platform.now()));
 
 /** Time since the access token was obtained, in ms; 0 when that time is not known. */
-export function ageJeton(): number {
-  const obtenu = Number(plateforme.local.lire(CLES.heureJeton));
-  return obtenu > 0 && Number.isFinite(obtenu) ? age(obtenu) : 0;
+export function tokenAge(): number {
+  const obtained = Number(platform.local.read(STORAGE_KEYS.tokenTime));
+  return obtained > 0 && Number.isFinite(obtained) ? age(obtained) : 0;
 }
 
 /**
  * Which sign-in of this page is in force. A request outlives a sign-out by up to 95 s: whoever acts on its answer
  * compares this number first, or one user's late answer signs the next one out.
  */
-export const numeroConnexion = () => connexions;
-let connexions = 0;
+export const signInNumber = () => signIns;
+let signIns = 0;
 
 /** Opens the session of the user who just signed in, in the warehouse he left last when he may still work there. */
-export function ouvrirSession(user: MobileUser, jeton: string, renouvellement?: string | null): void {
-  connexions++;
-  setAuthToken(jeton);
-  setRefreshToken(renouvellement);
+export function openSession(user: MobileUser, token: string, refreshToken?: string | null): void {
+  signIns++;
+  setAuthToken(token);
+  setRefreshToken(refreshToken);
   noterHeureJeton();
   setCurrentUser(user);
-  sansEchec(() => {
-    const { userId, warehouseId } = JSON.parse(plateforme.local.lire(CLES.dernierEntrepot) ?? '{}');
-    const permis = user.warehouseIds.length === 0 || user.warehouseIds.includes(warehouseId);
-    if (userId === user.id && typeof warehouseId === 'string' && permis) setWarehouseId(warehouseId);
+  safely(() => {
+    const { userId, warehouseId } = JSON.parse(platform.local.read(STORAGE_KEYS.lastWarehouse) ?? '{}');
+    const allowed = user.warehouseIds.length === 0 || user.warehouseIds.includes(warehouseId);
+    if (userId === user.id && typeof warehouseId === 'string' && allowed) setWarehouseId(warehouseId);
   });
   // The memory serves the very next sign-in only, whoever signs in.
-  sansEchec(() => plateforme.local.oublier(CLES.dernierEntrepot));
+  safely(() => platform.local.remove(STORAGE_KEYS.lastWarehouse));
   clearLogoutReason();
 }
 
 /** This phone's lasting name at the server computer, made on first use. It survives even a full reset. */
 export function getMachineId(): string {
-  const connu = plateforme.local.lire(CLES.machine);
-  if (connu) return connu;
-  const nouveau = hexadecimal(plateforme.octetsAleatoires(16));
-  plateforme.local.ecrire(CLES.machine, nouveau);
-  return nouveau;
+  const known = platform.local.read(STORAGE_KEYS.machine);
+  if (known) return known;
+  const next = hexadecimal(platform.randomBytes(16));
+  platform.local.write(STORAGE_KEYS.machine, next);
+  return next;
 }
 
 /** The phone's model as the web view tells it, for the server computer's list of phones. */
 export function modeleTelephone(): { modele?: string } {
-  const [, trouve = ''] = /Android [^;)]*;\s*([^;)]*)/.exec(plateforme.agent) ?? [];
-  const modele = trouve
+  const [, found = ''] = /Android [^;)]*;\s*([^;)]*)/.exec(platform.agent) ?? [];
+  const modele = found
     .replace(/\s+Build\/.*$/, '')
     .replace(/[^A-Za-z0-9 ._+-]/g, '')
     .replace(/\s+/g, ' ')
@@ -95,34 +95,35 @@ export function clearSession(): void {
   const user = currentUser();
   const warehouseId = getWarehouseId();
   if (user && warehouseId) {
-    sansEchec(() => plateforme.local.ecrire(CLES.dernierEntrepot, JSON.stringify({ userId: user.id, warehouseId })));
+    safely(() => platform.local.write(STORAGE_KEYS.lastWarehouse, JSON.stringify({ userId: user.id, warehouseId })));
   }
-  for (const cle of [CLES.jeton, CLES.utilisateur, CLES.entrepot, CLES.renouvellement]) plateforme.local.oublier(cle);
-  sansEchec(() => plateforme.local.oublier(CLES.heureJeton));
-  sansEchec(() => plateforme.emettre('zuvi.session.cleared'));
+  for (const key of [STORAGE_KEYS.token, STORAGE_KEYS.user, STORAGE_KEYS.warehouse, STORAGE_KEYS.refreshToken])
+    platform.local.remove(key);
+  safely(() => platform.local.remove(STORAGE_KEYS.tokenTime));
+  safely(() => platform.emit('zuvi.session.cleared'));
 }
 
-export function getLogoutReason(): RaisonDeconnexion | null {
+export function getLogoutReason(): LogoutReason | null {
   try {
-    const raison = plateforme.local.lire(CLES.raisonDeconnexion);
-    return raison === 'accountDisabled' || raison === 'pairingRevoked' ? raison : null;
+    const reason = platform.local.read(STORAGE_KEYS.logoutReason);
+    return reason === 'accountDisabled' || reason === 'pairingRevoked' ? reason : null;
   } catch {
     return null;
   }
 }
 
-export const setLogoutReason = (raison: RaisonDeconnexion) =>
-  sansEchec(() => plateforme.local.ecrire(CLES.raisonDeconnexion, raison));
+export const setLogoutReason = (reason: LogoutReason) =>
+  safely(() => platform.local.write(STORAGE_KEYS.logoutReason, reason));
 
-export const clearLogoutReason = () => sansEchec(() => plateforme.local.oublier(CLES.raisonDeconnexion));
+export const clearLogoutReason = () => safely(() => platform.local.remove(STORAGE_KEYS.logoutReason));
 
-function poser(cle: string, valeur?: string | null): void {
-  if (valeur) plateforme.local.ecrire(cle, valeur);
-  else plateforme.local.oublier(cle);
+function store(key: string, value?: string | null): void {
+  if (value) platform.local.write(key, value);
+  else platform.local.remove(key);
 }
 
 /** For what may fail without stopping what follows: a storage that is full, a native bridge, somebody's listener. */
-export function sansEchec<T>(action: () => T): T | undefined {
+export function safely<T>(action: () => T): T | undefined {
   try {
     return action();
   } catch {

@@ -8,20 +8,20 @@ const ADDRESS = { host: '192.168.1.10', port: 3443 };
 /** The application as it starts on this phone. */
 async function start(phone: TestPhone) {
   vi.resetModules();
-  (await import('./plateforme')).installerPlateforme(phone.plateforme);
+  (await import('./platform')).installPlatform(phone.platform);
   const link = {
     ...(await import('./apiRequest')),
-    ...(await import('./compte')),
+    ...(await import('./account')),
     ...(await import('../journal/marker')),
     ...(await import('../journal/given')),
     ...(await import('./etatWifi')),
     ...(await import('./pontLan')),
-    ...(await import('./relais')),
+    ...(await import('./relay')),
     ...(await import('./session')),
     ...(await import('../journal/verifierEnregistrement')),
     ...(await import('./wifiLocal')),
   };
-  return { ...link, stop: (await import('./demarrage')).demarrerLien() };
+  return { ...link, stop: (await import('./startLink')).startLink() };
 }
 
 type Link = Awaited<ReturnType<typeof start>>;

@@ -2,26 +2,26 @@ import { pbkdf2Sync } from 'node:crypto';
 import { beforeEach, expect, test } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 import { CERTIFICATE, wifiConfig } from '../../tests/support/wifi';
-import { installerPlateforme, plateforme } from './plateforme';
-import { SEL_CODE_CONTROLE, TOURS_CODE_CONTROLE } from './reglages';
-import { msgAdresseInvalide, msgAdressePublique } from './textesWifi';
+import { CONTROL_CODE_ROUNDS, CONTROL_CODE_SALT } from './buildSettings';
+import { installPlatform, platform } from './platform';
 import {
   codeDeControle,
   ecrireChemin,
   enregistrerWifiLocal,
+  keepWifiOublie,
   lireChemin,
   lireWifiLocal,
-  lireWifiOublie,
   parseAdresseWifi,
-  retenirWifiOublie,
+  readWifiOublie,
 } from './wifiLocal';
+import { msgInvalidAddress, msgPublicAddress } from './wifiTexts';
 
-const realDerivation = plateforme.pbkdf2;
+const realDerivation = platform.pbkdf2;
 let phone: TestPhone;
 
 beforeEach(() => {
   phone = createPhone();
-  installerPlateforme(phone.plateforme);
+  installPlatform(phone.platform);
 });
 
 test.each([
@@ -29,15 +29,15 @@ test.each([
   [' HTTPS://10.0.0.5// ', '10.0.0.5', 3443],
   ['172.31.0.1:8443', '172.31.0.1', 8443],
   ['192.168.1.10:3001', '192.168.1.10', 3443],
-  ['10.0.0.5:70000', msgAdresseInvalide],
-  ['127.0.0.1', msgAdresseInvalide],
-  ['192.168.001.010', msgAdresseInvalide],
-  ['172.16.0.256', msgAdresseInvalide],
-  ['depot', msgAdresseInvalide],
-  [undefined, msgAdresseInvalide],
-  ['8.8.8.8', msgAdressePublique],
-  ['169.254.1.1', msgAdressePublique],
-  ['172.32.0.1:3443', msgAdressePublique],
+  ['10.0.0.5:70000', msgInvalidAddress],
+  ['127.0.0.1', msgInvalidAddress],
+  ['192.168.001.010', msgInvalidAddress],
+  ['172.16.0.256', msgInvalidAddress],
+  ['depot', msgInvalidAddress],
+  [undefined, msgInvalidAddress],
+  ['8.8.8.8', msgPublicAddress],
+  ['169.254.1.1', msgPublicAddress],
+  ['172.32.0.1:3443', msgPublicAddress],
 ])('the typed address %s', (typed, expected, port?: number) => {
   expect(parseAdresseWifi(typed)).toEqual(port ? { ok: true, host: expected, port } : { ok: false, erreur: expected });
 });
@@ -69,17 +69,17 @@ test('only a valid configuration is stored, and only a valid one is read', () =>
 });
 
 test('a configuration set up by hand ends the memory of a forgotten one', () => {
-  retenirWifiOublie(CERTIFICATE);
+  keepWifiOublie(CERTIFICATE);
   enregistrerWifiLocal(wifiConfig({ source: 'serveur' }));
-  expect(lireWifiOublie()).toBe(CERTIFICATE);
+  expect(readWifiOublie()).toBe(CERTIFICATE);
   enregistrerWifiLocal(wifiConfig());
-  expect(lireWifiOublie()).toBeNull();
+  expect(readWifiOublie()).toBeNull();
 });
 
 test('a phone that refuses its storage has no configuration and chooses its road by itself', () => {
   ecrireChemin('wifi');
   expect(lireChemin()).toBe('wifi');
-  phone.plateforme.local.lire = phone.plateforme.local.ecrire = () => {
+  phone.platform.local.read = phone.platform.local.write = () => {
     throw new Error('SecurityError');
   };
   enregistrerWifiLocal(wifiConfig());
@@ -88,9 +88,9 @@ test('a phone that refuses its storage has no configuration and chooses its road
 
 test('the control code is the one that the server computer derives', async () => {
   const bytes = Buffer.from('0123456789abcdef'.repeat(4), 'hex');
-  const derived = pbkdf2Sync(bytes, SEL_CODE_CONTROLE, TOURS_CODE_CONTROLE, 8, 'sha256').readBigUInt64BE();
+  const derived = pbkdf2Sync(bytes, CONTROL_CODE_SALT, CONTROL_CODE_ROUNDS, 8, 'sha256').readBigUInt64BE();
   const digits = String(derived % 10n ** 12n).padStart(12, '0');
-  phone.plateforme.pbkdf2 = realDerivation;
+  phone.platform.pbkdf2 = realDerivation;
   const written = bytes
     .toString('hex')
     .toUpperCase()
@@ -98,12 +98,12 @@ test('the control code is the one that the server computer derives', async () =>
   expect((await codeDeControle(written)).split(' ')).toEqual([digits.slice(0, 4), digits.slice(4, 8), digits.slice(8)]);
 
   // Leading zeros stay, and 64 bits are folded without rounding.
-  phone.plateforme.pbkdf2 = async () => Uint8Array.of(0, 0, 0, 0, 0, 0, 0, 7);
+  phone.platform.pbkdf2 = async () => Uint8Array.of(0, 0, 0, 0, 0, 0, 0, 7);
   expect(await codeDeControle(written)).toBe('0000 0000 0007');
-  phone.plateforme.pbkdf2 = async () => new Uint8Array(8).fill(255);
+  phone.platform.pbkdf2 = async () => new Uint8Array(8).fill(255);
   expect(await codeDeControle(written)).toBe('0737 0955 1615');
 
   await expect(codeDeControle('12')).rejects.toThrow('Empreinte invalide');
-  phone.plateforme.pbkdf2 = undefined;
+  phone.platform.pbkdf2 = undefined;
   await expect(codeDeControle(written)).rejects.toThrow();
 });

@@ -1,7 +1,7 @@
-import { CLES } from './cles';
-import { plateforme } from './plateforme';
-import { SEL_CODE_CONTROLE, TOURS_CODE_CONTROLE } from './reglages';
-import { msgAdresseInvalide, msgAdressePublique } from './textesWifi';
+import { CONTROL_CODE_ROUNDS, CONTROL_CODE_SALT } from './buildSettings';
+import { STORAGE_KEYS } from './keys';
+import { platform } from './platform';
+import { msgInvalidAddress, msgPublicAddress } from './wifiTexts';
 
 /** Which server computer to reach over the Wi-Fi, where, and by which certificate it is recognised. */
 export interface WifiLocalConfig {
@@ -19,17 +19,17 @@ export interface WifiLocalConfig {
 }
 
 /** Which roads to the server computer the user allows. */
-export type ReglageChemin = 'auto' | 'wifi' | 'internet';
+export type RouteSetting = 'auto' | 'wifi' | 'internet';
 
 export const DEFAULT_LAN_PORT = 3443;
 export const MAX_ADRESSES_WIFI = 8;
 
 /** The port that the server computer shows for its own stations; phones are served on the secure one. */
-const PORT_DES_POSTES = 3001;
+const STATIONS_PORT = 3001;
 
 export function lireWifiLocal(): WifiLocalConfig | null {
   try {
-    return validerWifiLocal(JSON.parse(lire(CLES.wifi) ?? 'null'));
+    return validerWifiLocal(JSON.parse(read(STORAGE_KEYS.wifi) ?? 'null'));
   } catch {
     return null;
   }
@@ -37,133 +37,133 @@ export function lireWifiLocal(): WifiLocalConfig | null {
 
 /** An invalid configuration is not stored: the one in place stays. */
 export function enregistrerWifiLocal(config: WifiLocalConfig): void {
-  const valide = validerWifiLocal(config);
-  if (!valide) return;
-  ecrire(CLES.wifi, JSON.stringify(valide));
-  if (valide.source === 'saisie') effacerWifiOublie();
+  const valid = validerWifiLocal(config);
+  if (!valid) return;
+  write(STORAGE_KEYS.wifi, JSON.stringify(valid));
+  if (valid.source === 'saisie') effacerWifiOublie();
 }
 
 export const wifiLocalConfigure = (): boolean => lireWifiLocal() !== null;
 
-export const effacerWifiLocal = (): void => ecrire(CLES.wifi, null);
+export const clearWifiLocal = (): void => write(STORAGE_KEYS.wifi, null);
 
 /** The certificate of a configuration that the user chose to forget: it is not set up again by itself. */
-export function lireWifiOublie(): string | null {
-  const empreinte = lire(CLES.wifiOublie);
-  return estEmpreinte(empreinte) ? empreinte : null;
+export function readWifiOublie(): string | null {
+  const fingerprint = read(STORAGE_KEYS.forgottenWifi);
+  return isFingerprint(fingerprint) ? fingerprint : null;
 }
 
-export const retenirWifiOublie = (empreinte: string): void => ecrire(CLES.wifiOublie, empreinte);
-export const effacerWifiOublie = (): void => ecrire(CLES.wifiOublie, null);
+export const keepWifiOublie = (fingerprint: string): void => write(STORAGE_KEYS.forgottenWifi, fingerprint);
+export const effacerWifiOublie = (): void => write(STORAGE_KEYS.forgottenWifi, null);
 
-export function lireChemin(): ReglageChemin {
-  const reglage = lire(CLES.chemin);
-  return reglage === 'wifi' || reglage === 'internet' ? reglage : 'auto';
+export function lireChemin(): RouteSetting {
+  const setting = read(STORAGE_KEYS.route);
+  return setting === 'wifi' || setting === 'internet' ? setting : 'auto';
 }
 
 /** Stores the setting only: screens call `reglerChemin`, which also acts on it. */
-export function ecrireChemin(reglage: ReglageChemin): void {
-  ecrire(CLES.chemin, reglage === 'auto' ? null : reglage);
+export function ecrireChemin(setting: RouteSetting): void {
+  write(STORAGE_KEYS.route, setting === 'auto' ? null : setting);
 }
 
 /** A copy with exactly the known fields, or null when any of them breaks its rule. */
-export function validerWifiLocal(valeur: unknown): WifiLocalConfig | null {
-  if (typeof valeur !== 'object' || valeur === null) return null;
-  const { v, adresses, adresse, port, empreinte, source, majLe } = valeur as Record<string, unknown>;
-  const valide =
+export function validerWifiLocal(value: unknown): WifiLocalConfig | null {
+  if (typeof value !== 'object' || value === null) return null;
+  const { v, adresses, adresse, port, empreinte, source, majLe } = value as Record<string, unknown>;
+  const valid =
     v === 1 &&
     Array.isArray(adresses) &&
     adresses.length >= 1 &&
     adresses.length <= MAX_ADRESSES_WIFI &&
     adresses.every(estIpv4Privee) &&
     (adresse === null || estIpv4Privee(adresse)) &&
-    estPort(port) &&
-    estEmpreinte(empreinte) &&
+    isPort(port) &&
+    isFingerprint(empreinte) &&
     (source === 'saisie' || source === 'serveur') &&
     Number.isFinite(majLe);
-  return valide ? ({ v, adresses: [...adresses], adresse, port, empreinte, source, majLe } as WifiLocalConfig) : null;
+  return valid ? ({ v, adresses: [...adresses], adresse, port, empreinte, source, majLe } as WifiLocalConfig) : null;
 }
 
 /** Loopback and self-assigned addresses do not count: no server computer is reached there. */
-export function estIpv4Privee(texte: unknown): texte is string {
-  if (typeof texte !== 'string') return false;
-  const nombres = texte.split('.');
-  if (nombres.length !== 4 || !nombres.every((n) => /^(0|[1-9]\d{0,2})$/.test(n) && Number(n) <= 255)) return false;
-  return estReseauPrive(Number(nombres[0]), Number(nombres[1]));
+export function estIpv4Privee(text: unknown): text is string {
+  if (typeof text !== 'string') return false;
+  const numbers = text.split('.');
+  if (numbers.length !== 4 || !numbers.every((n) => /^(0|[1-9]\d{0,2})$/.test(n) && Number(n) <= 255)) return false;
+  return isPrivateNetwork(Number(numbers[0]), Number(numbers[1]));
 }
 
-export const estPort = (valeur: unknown): valeur is number =>
-  Number.isInteger(valeur) && (valeur as number) >= 1 && (valeur as number) <= 65535;
+export const isPort = (value: unknown): value is number =>
+  Number.isInteger(value) && (value as number) >= 1 && (value as number) <= 65535;
 
-export const estEmpreinte = (valeur: unknown): valeur is string =>
-  typeof valeur === 'string' && /^[0-9a-f]{64}$/.test(valeur);
+export const isFingerprint = (value: unknown): value is string =>
+  typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
 
 /** A certificate's fingerprint as servers and people write it, in the one form that is stored and compared. */
-export function normaliserEmpreinte(valeur: unknown): string | null {
-  if (typeof valeur !== 'string') return null;
-  const empreinte = valeur.replace(/[\s:]/g, '').toLowerCase();
-  return estEmpreinte(empreinte) ? empreinte : null;
+export function normaliserEmpreinte(value: unknown): string | null {
+  if (typeof value !== 'string') return null;
+  const fingerprint = value.replace(/[\s:]/g, '').toLowerCase();
+  return isFingerprint(fingerprint) ? fingerprint : null;
 }
 
-export type AdresseSaisie = { ok: true; host: string; port: number } | { ok: false; erreur: string };
+export type TypedAddress = { ok: true; host: string; port: number } | { ok: false; erreur: string };
 
 /** The server computer's address as the user typed it. */
-export function parseAdresseWifi(texte?: string | null): AdresseSaisie {
-  let host = (texte ?? '')
+export function parseAdresseWifi(text?: string | null): TypedAddress {
+  let host = (text ?? '')
     .trim()
     .replace(/^https:\/\//i, '')
     .replace(/\/+$/, '');
   let port = DEFAULT_LAN_PORT;
-  const avecPort = /^([^:]*):(\d{1,5})$/.exec(host);
-  if (avecPort) {
-    host = avecPort[1]!;
-    port = Number(avecPort[2]);
-    if (!estPort(port)) return { ok: false, erreur: msgAdresseInvalide };
-    if (port === PORT_DES_POSTES) port = DEFAULT_LAN_PORT;
+  const withPort = /^([^:]*):(\d{1,5})$/.exec(host);
+  if (withPort) {
+    host = withPort[1]!;
+    port = Number(withPort[2]);
+    if (!isPort(port)) return { ok: false, erreur: msgInvalidAddress };
+    if (port === STATIONS_PORT) port = DEFAULT_LAN_PORT;
   }
   if (estIpv4Privee(host)) return { ok: true, host, port };
-  return { ok: false, erreur: estIpv4Publique(host) ? msgAdressePublique : msgAdresseInvalide };
+  return { ok: false, erreur: isPublicIpv4(host) ? msgPublicAddress : msgInvalidAddress };
 }
 
 /**
  * The 12 digits that the user compares with those on the server computer, to pair with the right machine. They are
  * made slowly on purpose: nobody can search a certificate that gives the same digits.
  */
-export async function codeDeControle(empreinte: unknown): Promise<string> {
-  const hex = normaliserEmpreinte(empreinte);
+export async function codeDeControle(fingerprint: unknown): Promise<string> {
+  const hex = normaliserEmpreinte(fingerprint);
   if (!hex) throw new Error('Empreinte invalide');
-  if (!plateforme.pbkdf2) throw new Error('PBKDF2 indisponible');
-  const secret = Uint8Array.from(hex.match(/../g)!, (octet) => Number.parseInt(octet, 16));
-  const derive = await plateforme.pbkdf2(secret, SEL_CODE_CONTROLE, TOURS_CODE_CONTROLE);
-  const nombre = derive.reduce((reste, octet) => (reste * 256 + octet) % 1e12, 0);
-  return String(nombre)
+  if (!platform.pbkdf2) throw new Error('PBKDF2 indisponible');
+  const secret = Uint8Array.from(hex.match(/../g)!, (byte) => Number.parseInt(byte, 16));
+  const derived = await platform.pbkdf2(secret, CONTROL_CODE_SALT, CONTROL_CODE_ROUNDS);
+  const digits = derived.reduce((rest, byte) => (rest * 256 + byte) % 1e12, 0);
+  return String(digits)
     .padStart(12, '0')
     .replace(/(\d{4})(?=\d)/g, '$1 ');
 }
 
-function estIpv4Publique(host: string): boolean {
+function isPublicIpv4(host: string): boolean {
   if (!/^\d{1,3}(\.\d{1,3}){3}$/.test(host)) return false;
-  const nombres = host.split('.').map(Number);
-  return nombres.every((n) => n <= 255) && nombres[0] !== 127 && !estReseauPrive(nombres[0]!, nombres[1]!);
+  const numbers = host.split('.').map(Number);
+  return numbers.every((n) => n <= 255) && numbers[0] !== 127 && !isPrivateNetwork(numbers[0]!, numbers[1]!);
 }
 
-function estReseauPrive(premier: number, second: number): boolean {
-  return premier === 10 || (premier === 172 && second >= 16 && second <= 31) || (premier === 192 && second === 168);
+function isPrivateNetwork(first: number, second: number): boolean {
+  return first === 10 || (first === 172 && second >= 16 && second <= 31) || (first === 192 && second === 168);
 }
 
 /** Storage that refuses counts as empty: the phone then works over the Internet. */
-function lire(cle: string): string | null {
+function read(key: string): string | null {
   try {
-    return plateforme.local.lire(cle);
+    return platform.local.read(key);
   } catch {
     return null;
   }
 }
 
-function ecrire(cle: string, valeur: string | null): void {
+function write(key: string, value: string | null): void {
   try {
-    if (valeur === null) plateforme.local.oublier(cle);
-    else plateforme.local.ecrire(cle, valeur);
+    if (value === null) platform.local.remove(key);
+    else platform.local.write(key, value);
   } catch {
     // The phone keeps what it had.
   }

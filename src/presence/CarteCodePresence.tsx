@@ -1,13 +1,13 @@
 import type { ReactNode, SyntheticEvent } from 'react';
 import { formatMontant } from '../kit/amount';
 import { formatHeure } from '../kit/formats';
-import { toucher } from '../kit/gestes';
-import { Icone } from '../kit/icones';
-import { Nom, Num } from '../kit/Num';
-import type { Poste, PresenceCode } from './lecture';
-import { raisonPresence } from './raisons';
+import { tapFeedback } from '../kit/gestures';
+import { Icon } from '../kit/icons';
+import { Name, Num } from '../kit/Num';
+import type { PresenceCode, Station } from './reading';
+import { raisonPresence } from './reasons';
 
-interface CarteProps {
+interface CardProps {
   c: PresenceCode;
   /** The six digits, while this code is revealed. */
   code: string | null;
@@ -17,24 +17,24 @@ interface CarteProps {
 }
 
 /** One write that waits, with all that tells the user whether he asked for it. */
-export function CarteCodePresence({ c, code, enCours, onVoir }: CarteProps) {
+export function CarteCodePresence({ c, code, enCours, onVoir }: CardProps) {
   return (
-    <section className="card card--pad presence__carte">
-      <dl className="presence__faits">
-        <Fait label="Geste à confirmer" principal>
+    <section className="card card--pad presence__card">
+      <dl className="presence__facts">
+        <Fact label="Geste à confirmer" principal>
           {c.objet}
-        </Fait>
+        </Fact>
         {c.montant !== undefined && (
-          <Fait label="Montant">
+          <Fact label="Montant">
             <Num>{formatMontant(c.montant)}</Num>
-          </Fait>
+          </Fact>
         )}
-        <Fait label="Demandé sur">
-          <NomPoste {...c.poste} />
-        </Fait>
+        <Fact label="Demandé sur">
+          <StationName {...c.poste} />
+        </Fact>
       </dl>
-      <Revelation {...{ c, code, enCours, onVoir }} />
-      <p className="presence__limites">
+      <Reveal {...{ c, code, enCours, onVoir }} />
+      <p className="presence__limits">
         <span>Valable jusqu’à {formatHeure(c.expiresAt)}</span>
         <span>Essais restants : {c.essaisRestants}</span>
       </p>
@@ -42,18 +42,18 @@ export function CarteCodePresence({ c, code, enCours, onVoir }: CarteProps) {
   );
 }
 
-function Revelation({ c, code, enCours, onVoir }: CarteProps) {
-  const aFaire = c.motDePasseAttendu ? 'mot_de_passe' : c.ressaisieAttendue ? 'ressaisie' : undefined;
-  if (aFaire) return <p className="note note--warning">{raisonPresence(aFaire)}</p>;
+function Reveal({ c, code, enCours, onVoir }: CardProps) {
+  const toDo = c.motDePasseAttendu ? 'mot_de_passe' : c.ressaisieAttendue ? 'ressaisie' : undefined;
+  if (toDo) return <p className="note note--warning">{raisonPresence(toDo)}</p>;
   if (code) {
     return (
       <output
-        className="presence__chiffres"
+        className="presence__digits"
         aria-label="Code de présence"
-        onCopy={refuser}
-        onCut={refuser}
-        onDragStart={refuser}
-        onContextMenu={refuser}
+        onCopy={refuse}
+        onCut={refuse}
+        onDragStart={refuse}
+        onContextMenu={refuse}
       >
         {code}
       </output>
@@ -65,21 +65,21 @@ function Revelation({ c, code, enCours, onVoir }: CarteProps) {
       className="button button--main tap"
       disabled={enCours !== null}
       onClick={(e) => {
-        toucher(e);
+        tapFeedback(e);
         onVoir(c.id);
       }}
     >
-      {enCours === c.id && <Icone role="attente" />}
+      {enCours === c.id && <Icon name="attente" />}
       <span>Voir ce code</span>
     </button>
   );
 }
 
-const refuser = (e: SyntheticEvent) => e.preventDefault();
+const refuse = (e: SyntheticEvent) => e.preventDefault();
 
-export function Fait({ label, principal, children }: { label: string; principal?: boolean; children: ReactNode }) {
+export function Fact({ label, principal, children }: { label: string; principal?: boolean; children: ReactNode }) {
   return (
-    <div className={principal ? 'presence__fait presence__fait--principal' : 'presence__fait'}>
+    <div className={principal ? 'presence__fact presence__fact--principal' : 'presence__fact'}>
       <dt className="caps">{label}</dt>
       <dd>{children}</dd>
     </div>
@@ -87,7 +87,7 @@ export function Fait({ label, principal, children }: { label: string; principal?
 }
 
 /** Where a write was asked for, or a series opened. */
-export function NomPoste({ serveur, nom }: Poste) {
+export function StationName({ serveur, nom }: Station) {
   if (serveur) return 'Ordinateur serveur';
-  return nom ? <Nom>{nom}</Nom> : 'Un autre poste';
+  return nom ? <Name>{nom}</Name> : 'Un autre poste';
 }

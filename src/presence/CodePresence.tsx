@@ -1,91 +1,91 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { type ConfirmOptions, useConfirm } from '../kit/ConfirmProvider';
 import { EmptyState } from '../kit/EmptyState';
-import { useEtat } from '../kit/etatEcran';
 import { formatHeure } from '../kit/formats';
-import { toucher } from '../kit/gestes';
-import { Icone } from '../kit/icones';
+import { tapFeedback } from '../kit/gestures';
+import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { PageHeader } from '../kit/PageHeader';
-import { diagnosticWifi, refreshNetworkInfo } from '../link/infoReseau';
-import { plateforme } from '../link/plateforme';
+import { useScreenState } from '../kit/screenState';
+import { diagnosticWifi, refreshNetworkInfo } from '../link/networkInfo';
+import { platform } from '../link/platform';
 import { getMachineId } from '../link/session';
-import { CarteCodePresence, Fait, NomPoste } from './CarteCodePresence';
-import { codesNonExpires, masquerIdentifiant, type PresenceCode, type PresenceSerie } from './lecture';
-import { msgEcranNonProtege } from './pontEcran';
-import { type RaisonPresence, raisonPresence } from './raisons';
-import { fermerSeriePresence, retirerCodesPresence } from './requetes';
-import { creerRevelation, type EtatRevelation } from './revelation';
-import { useHorloge, usePresence } from './usePresence';
-import { getPresenceWatcher } from './veilleur';
+import { CarteCodePresence, Fact, StationName } from './CarteCodePresence';
+import { msgUnprotectedScreen } from './pontEcran';
+import { codesNonExpires, masquerIdentifiant, type PresenceCode, type PresenceSerie } from './reading';
+import { type PresenceReason, raisonPresence } from './reasons';
+import { closePresenceSeries, withdrawPresenceCodes } from './requests';
+import { createReveal, type RevealState } from './reveal';
+import { useClock, usePresence } from './usePresence';
+import { getPresenceWatcher } from './watcher';
 import './CodePresence.css';
 
 /** Where an administrator reads the codes that confirm writes at the server computer. */
 export function CodePresence() {
   const { codes, series, raison, lu } = usePresence({ page: true });
-  const [revelation] = useState(creerRevelation);
-  useEffect(() => revelation.ouvrir(), [revelation]);
-  const { vu, ...ecran } = useEtat(revelation);
-  const [telephone] = useState(() => getMachineId().slice(-4));
-  const confirmer = useConfirm();
+  const [reveal] = useState(createReveal);
+  useEffect(() => reveal.open(), [reveal]);
+  const { vu, ...screen } = useScreenState(reveal);
+  const [phone] = useState(() => getMachineId().slice(-4));
+  const confirm = useConfirm();
 
-  const maintenant = useHorloge(codes.length > 0, 1_000);
-  const perime = vu !== null && !codesNonExpires(codes, maintenant).some(({ id }) => id === vu.id);
+  const now = useClock(codes.length > 0, 1_000);
+  const expired = vu !== null && !codesNonExpires(codes, now).some(({ id }) => id === vu.id);
   useEffect(() => {
-    if (perime) revelation.reverrouiller();
-  }, [perime, revelation]);
+    if (expired) reveal.relock();
+  }, [expired, reveal]);
 
-  const sansWifi = raison === 'internet';
+  const withoutWifi = raison === 'internet';
   useEffect(() => {
-    if (!sansWifi) return;
-    const demander = () => void refreshNetworkInfo(true);
-    demander();
-    return plateforme.chaque(20_000, demander);
-  }, [sansWifi]);
+    if (!withoutWifi) return;
+    const ask = () => void refreshNetworkInfo(true);
+    ask();
+    return platform.every(20_000, ask);
+  }, [withoutWifi]);
 
-  const agir = async (question: ConfirmOptions, envoyer: () => Promise<unknown>, succes: string) => {
-    if (!(await confirmer({ ...question, danger: true }))) return;
+  const act = async (question: ConfirmOptions, send: () => Promise<unknown>, success: string) => {
+    if (!(await confirm({ ...question, danger: true }))) return;
     try {
-      await envoyer();
-      revelation.changer({ message: succes });
+      await send();
+      reveal.change({ message: success });
     } catch {
-      revelation.changer({ message: 'L’action n’a pas pu être envoyée. Réessayez.' });
+      reveal.change({ message: 'L’action n’a pas pu être envoyée. Réessayez.' });
     }
     getPresenceWatcher().relire();
   };
 
   return (
     <CodePresenceVue
-      {...ecran}
+      {...screen}
       vu={vu}
       codes={codes}
       series={series}
       raison={raison}
       lu={lu}
-      precision={sansWifi || raison === 'wifi' ? (diagnosticWifi()?.texte ?? null) : null}
-      maintenant={maintenant}
-      telephone={telephone}
-      onVoir={revelation.voir}
+      precision={withoutWifi || raison === 'wifi' ? (diagnosticWifi()?.texte ?? null) : null}
+      maintenant={now}
+      telephone={phone}
+      onVoir={reveal.show}
       onPasMoi={() =>
-        agir(
+        act(
           {
             title: 'Ce n’est pas moi ?',
             message:
               'Les codes seront retirés et toutes les séries du compte seront fermées. L’ordinateur en sera prévenu.',
             confirmLabel: 'Oui, ce n’est pas moi',
           },
-          () => retirerCodesPresence().then(() => revelation.reverrouiller()),
+          () => withdrawPresenceCodes().then(() => reveal.relock()),
           'Codes retirés, séries fermées. L’ordinateur en est prévenu.',
         )
       }
       onFermerSerie={(id) =>
-        agir(
+        act(
           {
             title: 'Fermer la série ?',
             message: 'Les prochains gestes de Claude demanderont de nouveau un code.',
             confirmLabel: 'Fermer la série',
           },
-          () => fermerSeriePresence(id),
+          () => closePresenceSeries(id),
           'Série fermée.',
         )
       }
@@ -93,10 +93,10 @@ export function CodePresence() {
   );
 }
 
-interface VueProps extends EtatRevelation {
+interface ViewProps extends RevealState {
   codes: PresenceCode[];
   series: PresenceSerie[];
-  raison: RaisonPresence | null;
+  raison: PresenceReason | null;
   lu: boolean;
   /** What is wrong with the Wi-Fi, under the reason. */
   precision: string | null;
@@ -109,25 +109,25 @@ interface VueProps extends EtatRevelation {
   onFermerSerie: (id: string) => Promise<void>;
 }
 
-export function CodePresenceVue({ message, telephone, ...props }: VueProps) {
+export function CodePresenceVue({ message, telephone, ...props }: ViewProps) {
   return (
     <main className="page">
       <PageHeader title="Code de présence" showBack />
       <div className="scroll stack presence">
-        {message && <Note ton="warning" icone="info" texte={message} />}
-        <Corps {...props} />
+        {message && <Note tone="warning" icon="info" text={message} />}
+        <Body {...props} />
         <p className="foot">Ce téléphone : {masquerIdentifiant(telephone)}</p>
       </div>
     </main>
   );
 }
 
-function Corps({ protege, raison, lu, precision, maintenant, ...liste }: Omit<VueProps, 'message' | 'telephone'>) {
-  const codes = codesNonExpires(liste.codes, maintenant);
+function Body({ protege, raison, lu, precision, maintenant, ...list }: Omit<ViewProps, 'message' | 'telephone'>) {
+  const codes = codesNonExpires(list.codes, maintenant);
   if (!protege) {
-    return <EmptyState variant="error" icon="cadenas" title="Code de présence" message={msgEcranNonProtege} />;
+    return <EmptyState variant="error" icon="cadenas" title="Code de présence" message={msgUnprotectedScreen} />;
   }
-  if (codes.length > 0 || liste.series.length > 0) return <Liste {...liste} codes={codes} />;
+  if (codes.length > 0 || list.series.length > 0) return <List {...list} codes={codes} />;
   if (raison) {
     return (
       <EmptyState
@@ -141,8 +141,8 @@ function Corps({ protege, raison, lu, precision, maintenant, ...liste }: Omit<Vu
   }
   if (!lu) {
     return (
-      <p className="presence__lecture" role="status">
-        <Icone role="attente" taille={32} />
+      <p className="presence__reading" role="status">
+        <Icon name="attente" size={32} />
         Lecture des codes…
       </p>
     );
@@ -150,13 +150,13 @@ function Corps({ protege, raison, lu, precision, maintenant, ...liste }: Omit<Vu
   return <EmptyState icon="protege" title="Code de présence" message="Aucun code en attente." />;
 }
 
-type ListeProps = Pick<VueProps, 'codes' | 'series' | 'vu' | 'enCours' | 'onVoir' | 'onPasMoi' | 'onFermerSerie'>;
+type ListProps = Pick<ViewProps, 'codes' | 'series' | 'vu' | 'enCours' | 'onVoir' | 'onPasMoi' | 'onFermerSerie'>;
 
-function Liste({ codes, series, vu, enCours, onVoir, onPasMoi, onFermerSerie }: ListeProps) {
+function List({ codes, series, vu, enCours, onVoir, onPasMoi, onFermerSerie }: ListProps) {
   return (
     <>
       {codes.length > 0 && (
-        <div className="presence__consigne">
+        <div className="presence__advice">
           <p>
             <b>
               Donnez ce code à Claude, ou tapez-le dans la fenêtre « Oui, écrire », SEULEMENT si vous venez de demander
@@ -173,49 +173,49 @@ function Liste({ codes, series, vu, enCours, onVoir, onPasMoi, onFermerSerie }: 
         <section className="card card--rows">
           <h2 className="card__title card__title--bar">Séries ouvertes</h2>
           {series.map(({ id, poste, jusqua, jusquaHeure }) => (
-            <div key={id} className="presence__serie">
+            <div key={id} className="presence__series">
               <dl>
-                <Fait label="Demandé sur">
-                  <NomPoste {...poste} />
-                </Fait>
+                <Fact label="Demandé sur">
+                  <StationName {...poste} />
+                </Fact>
               </dl>
               <p className="is-soft">Jusqu’à {jusquaHeure || formatHeure(jusqua)}</p>
-              <BoutonEnvoi className="button" envoyer={() => onFermerSerie(id)}>
+              <SendButton className="button" send={() => onFermerSerie(id)}>
                 Fermer la série
-              </BoutonEnvoi>
+              </SendButton>
             </div>
           ))}
         </section>
       )}
-      <BoutonEnvoi className="button button--outline" envoyer={onPasMoi}>
+      <SendButton className="button button--outline" send={onPasMoi}>
         Ce n’est pas moi
-      </BoutonEnvoi>
+      </SendButton>
     </>
   );
 }
 
-interface BoutonEnvoiProps {
-  envoyer: () => Promise<void>;
+interface SendButtonProps {
+  send: () => Promise<void>;
   className: string;
   children: ReactNode;
 }
 
 /** Busy from the question to the server computer's answer, so that nothing is asked twice. */
-function BoutonEnvoi({ envoyer, className, children }: BoutonEnvoiProps) {
-  const [enCours, setEnCours] = useState(false);
+function SendButton({ send, className, children }: SendButtonProps) {
+  const [running, setRunning] = useState(false);
   return (
     <button
       type="button"
       className={`${className} tap`}
-      disabled={enCours}
+      disabled={running}
       onClick={async (e) => {
-        toucher(e);
-        setEnCours(true);
-        await envoyer();
-        setEnCours(false);
+        tapFeedback(e);
+        setRunning(true);
+        await send();
+        setRunning(false);
       }}
     >
-      {enCours && <Icone role="attente" />}
+      {running && <Icon name="attente" />}
       <span>{children}</span>
     </button>
   );

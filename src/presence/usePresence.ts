@@ -1,6 +1,6 @@
 import { useEffect, useReducer, useSyncExternalStore } from 'react';
-import { plateforme } from '../link/plateforme';
-import { type EtatPresence, getPresenceWatcher } from './veilleur';
+import { platform } from '../link/platform';
+import { type EtatPresence, getPresenceWatcher } from './watcher';
 
 /** What the watcher knows; it runs while the component is shown and `actif`. `page`: see the watcher's `demarrer`. */
 export function usePresence({ actif = true, page = false } = {}): EtatPresence {
@@ -13,9 +13,9 @@ export function usePresence({ actif = true, page = false } = {}): EtatPresence {
   return useSyncExternalStore(abonner, etat);
 }
 
-/** The phone's time, for what expires; draws again every `ms` while `actif`. */
-export function useHorloge(actif: boolean, ms: number): number {
-  const [, redessiner] = useReducer((n: number) => n + 1, 0);
-  useEffect(() => (actif ? plateforme.chaque(ms, redessiner) : undefined), [actif, ms]);
-  return plateforme.maintenant();
+/** The phone's time, for what expires; draws again every `ms` while `active`. */
+export function useClock(active: boolean, ms: number): number {
+  const [, redraw] = useReducer((n: number) => n + 1, 0);
+  useEffect(() => (active ? platform.every(ms, redraw) : undefined), [active, ms]);
+  return platform.now();
 }

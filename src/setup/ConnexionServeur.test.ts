@@ -13,11 +13,11 @@ test.each([
 });
 
 test('the line on the Wi-Fi gives the reason that the user can act upon', () => {
-  const facts = { tropAncien: false, enDelai: false, code: null };
+  const facts = { tooOld: false, timedOut: false, code: null };
   expect(libelleEtatWifi(false, 'injoignable', facts)).toBe('Non configuré');
-  expect(libelleEtatWifi(true, 'desactive', { ...facts, tropAncien: true })).toMatch(/^Mettez ZUVI à jour/);
+  expect(libelleEtatWifi(true, 'desactive', { ...facts, tooOld: true })).toMatch(/^Mettez ZUVI à jour/);
   expect(libelleEtatWifi(true, 'desactive', facts)).toBe('Désactivé sur le poste serveur');
-  expect(libelleEtatWifi(true, 'injoignable', { ...facts, enDelai: true })).toMatch(/pas répondu à temps/);
+  expect(libelleEtatWifi(true, 'injoignable', { ...facts, timedOut: true })).toMatch(/pas répondu à temps/);
   expect(libelleEtatWifi(true, 'injoignable', { ...facts, code: 'AUTRE_APPAREIL' })).toMatch(/^Un autre appareil/);
   expect(libelleEtatWifi(true, 'injoignable', facts)).toBe('Poste serveur introuvable sur ce Wi-Fi');
   expect(libelleEtatWifi(true, 'inconnu', facts)).toBe('Configuré');

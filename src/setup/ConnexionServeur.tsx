@@ -1,91 +1,91 @@
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
-import { vibrer } from '../kit/gestes';
+import { vibrate } from '../kit/gestures';
 import { Code } from '../kit/Num';
-import { useDernier } from '../kit/useDernier';
+import { useLatest } from '../kit/useLatest';
 import { type EtatLiaison, etatLiaison, onEtatLiaison } from '../link/etatWifi';
-import { plateforme } from '../link/plateforme';
-import { reglerChemin } from '../link/sondesWifi';
-import { type ReglageChemin, wifiLocalConfigure } from '../link/wifiLocal';
-import { creerCommandesWifi } from './commandesWifi';
-import { LigneLiaison } from './LigneLiaison';
-import { type OptionsSectionWifi, SectionWifi } from './SectionWifi';
+import { platform } from '../link/platform';
+import { type RouteSetting, wifiLocalConfigure } from '../link/wifiLocal';
+import { reglerChemin } from '../link/wifiProbes';
+import { LinkRow } from './LinkRow';
+import { WifiSection, type WifiSectionOptions } from './WifiSection';
+import { createWifiCommands } from './wifiCommands';
 import './ConnexionServeur.css';
 
-const CHEMINS: { value: ReglageChemin; label: string; aide: string }[] = [
-  { value: 'auto', label: 'Automatique', aide: 'Le Wi-Fi local quand le poste serveur répond, sinon Internet.' },
+const CHEMINS: { value: RouteSetting; label: string; help: string }[] = [
+  { value: 'auto', label: 'Automatique', help: 'Le Wi-Fi local quand le poste serveur répond, sinon Internet.' },
   {
     value: 'wifi',
     label: 'Wi-Fi local seulement',
-    aide: 'Jamais par Internet : seulement sur le Wi-Fi du poste serveur.',
+    help: 'Jamais par Internet : seulement sur le Wi-Fi du poste serveur.',
   },
-  { value: 'internet', label: 'Internet seulement', aide: 'Toujours par Internet, comme avant.' },
+  { value: 'internet', label: 'Internet seulement', help: 'Toujours par Internet, comme avant.' },
 ];
 
 /** The signed-in user's view of the link to the server computer, for phones that have the choice of the road. */
 export function ConnexionServeurCard({ codeServeur = '' }: { codeServeur?: string }) {
   const [etat, setEtat] = useState(etatLiaison);
-  const relire = useCallback(() => setEtat(etatLiaison()), []);
+  const reread = useCallback(() => setEtat(etatLiaison()), []);
   useEffect(() => {
-    relire();
-    return onEtatLiaison(relire);
-  }, [relire]);
-  const sectionWifi = useSectionWifiLocal({
+    reread();
+    return onEtatLiaison(reread);
+  }, [reread]);
+  const wifiSection = useSectionWifiLocal({
     etat,
     codeServeur,
     avecOubli: true,
     sansSession: false,
-    apresChangement: relire,
+    apresChangement: reread,
   });
 
   const possible = { auto: true, wifi: wifiLocalConfigure(), internet: codeServeur !== '' };
   return (
-    <section className="card card--rows connexion">
+    <section className="card card--rows connection">
       <h2 className="card__title card__title--bar">Connexion au serveur</h2>
-      <LigneLiaison icone="internet" titre="ID serveur">
+      <LinkRow icon="internet" title="ID serveur">
         {codeServeur ? <Code>{codeServeur}</Code> : '—'}
-      </LigneLiaison>
-      <Joignable {...etat} />
-      <div className="connexion__bloc">
-        <LigneLiaison icone="chemin" titre="Chemin vers le serveur" />
+      </LinkRow>
+      <Reachability {...etat} />
+      <div className="connection__block">
+        <LinkRow icon="chemin" title="Chemin vers le serveur" />
         <div role="radiogroup" aria-label="Chemin vers le serveur">
-          {CHEMINS.map(({ value, label, aide }) => (
-            <label key={value} className="connexion__choix">
+          {CHEMINS.map(({ value, label, help }) => (
+            <label key={value} className="connection__choice">
               <input
                 type="radio"
                 name="chemin"
                 checked={etat.reglage === value}
                 disabled={!possible[value]}
                 onChange={() => {
-                  vibrer(8);
+                  vibrate(8);
                   reglerChemin(value);
-                  relire();
+                  reread();
                 }}
               />
               <span className="action__text">
                 {label}
-                <span className="action__sub">{aide}</span>
+                <span className="action__sub">{help}</span>
               </span>
             </label>
           ))}
         </div>
       </div>
-      <div className="connexion__bloc">{sectionWifi}</div>
+      <div className="connection__block">{wifiSection}</div>
     </section>
   );
 }
 
-function Joignable({ enLigne, chemin }: EtatLiaison) {
+function Reachability({ enLigne, chemin }: EtatLiaison) {
   if (!enLigne) {
     return (
-      <LigneLiaison icone="hors-ligne" ton="danger" titre="Déconnecté">
+      <LinkRow icon="hors-ligne" tone="danger" title="Déconnecté">
         Reconnexion automatique…
-      </LigneLiaison>
+      </LinkRow>
     );
   }
   return (
-    <LigneLiaison icone={chemin === 'wifi' ? 'wifi' : 'internet'} ton="success" titre="Serveur joignable">
+    <LinkRow icon={chemin === 'wifi' ? 'wifi' : 'internet'} tone="success" title="Serveur joignable">
       {chemin === 'wifi' ? 'Wi-Fi local' : 'Internet'}
-    </LigneLiaison>
+    </LinkRow>
   );
 }
 
@@ -96,17 +96,17 @@ function Joignable({ enLigne, chemin }: EtatLiaison) {
 export function useSectionWifiLocal({
   apresChangement,
   ...options
-}: OptionsSectionWifi & { apresChangement: () => void }): ReactNode {
-  const prevenir = useDernier(apresChangement);
+}: WifiSectionOptions & { apresChangement: () => void }): ReactNode {
+  const tell = useLatest(apresChangement);
   const { sansSession } = options;
-  const [commandes] = useState(() => creerCommandesWifi({ sansSession, apresChangement: () => prevenir.current() }));
-  return <SectionWifi {...options} commandes={commandes} />;
+  const [commands] = useState(() => createWifiCommands({ sansSession, apresChangement: () => tell.current() }));
+  return <WifiSection {...options} commands={commands} />;
 }
 
 /** The version of the installed application, where its native part tells it. */
-export function versionApplication(pont = plateforme.pont('ZuviUpdater')): string | undefined {
+export function versionApplication(bridge = platform.bridge('ZuviUpdater')): string | undefined {
   try {
-    const version = (pont as { currentVersion(): unknown }).currentVersion();
+    const version = (bridge as { currentVersion(): unknown }).currentVersion();
     return (typeof version === 'string' && version.trim()) || undefined;
   } catch {
     return undefined;

@@ -1,23 +1,23 @@
 import { useEffect, useRef } from 'react';
 import { Note } from '../kit/Note';
-import type { Resultat } from './resultat';
+import type { Result } from './result';
 
 /** The keyboard has gone, and the page has its full height again. */
-const CLAVIER_FERME_MS = 350;
+const KEYBOARD_CLOSED_MS = 350;
 
 /** Failures that were brought before the user's eyes once. */
-const montres = new WeakSet<Resultat>();
+const shownOnce = new WeakSet<Result>();
 
 /** The outcome of what the user just asked for, where he asked for it. */
-export function EncadreResultat({ result }: { result: Resultat }) {
-  const cadre = useRef<HTMLDivElement>(null);
+export function EncadreResultat({ result }: { result: Result }) {
+  const frame = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (result.ok || montres.has(result)) return;
-    montres.add(result);
+    if (result.ok || shownOnce.has(result)) return;
+    shownOnce.add(result);
     (document.activeElement as HTMLElement | null)?.blur();
-    const montrer = () => cadre.current?.scrollIntoView({ block: 'center' });
-    montrer();
-    setTimeout(montrer, CLAVIER_FERME_MS);
+    const show = () => frame.current?.scrollIntoView({ block: 'center' });
+    show();
+    setTimeout(show, KEYBOARD_CLOSED_MS);
   }, [result]);
-  return <Note ref={cadre} ton={result.ok ? 'success' : 'error'} texte={result.msg} />;
+  return <Note ref={frame} tone={result.ok ? 'success' : 'error'} text={result.msg} />;
 }

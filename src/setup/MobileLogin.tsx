@@ -1,104 +1,104 @@
 import { useEffect, useReducer, useState } from 'react';
 import { useConfirm } from '../kit/ConfirmProvider';
-import { toucher } from '../kit/gestes';
-import { Icone } from '../kit/icones';
+import { tapFeedback } from '../kit/gestures';
+import { Icon } from '../kit/icons';
 import { Code } from '../kit/Num';
 import { etatLiaison, onEtatLiaison } from '../link/etatWifi';
-import { onRelayConnectionChange } from '../link/relais';
-import { reglerChemin } from '../link/sondesWifi';
-import { useKeyboardOpen } from '../shell/clavier';
+import { onRelayConnectionChange } from '../link/relay';
+import { reglerChemin } from '../link/wifiProbes';
+import { useKeyboardOpen } from '../shell/keyboard';
 import { libelleApplication, useSectionWifiLocal, versionApplication } from './ConnexionServeur';
-import { type LiaisonConnexion, lireLiaisonConnexion } from './connexion';
-import { FormulaireConnexion } from './FormulaireConnexion';
 import { Logo } from './Logo';
-import { questionReconfigurer, reconfigurer } from './reconfiguration';
+import { reconfigure, reconfigureQuestion } from './reconfiguration';
+import { SignInForm } from './SignInForm';
+import { readSignInLink, type SignInLink } from './signIn';
 import './MobileLogin.css';
 
 /** Signs a user in. */
 export function MobileLogin({ onLogin }: { onLogin: () => void }) {
-  const clavier = useKeyboardOpen();
-  const [liaison, relireLiaison] = useLiaisonConnexion();
+  const keyboardOpen = useKeyboardOpen();
+  const [link, refreshLink] = useSignInLink();
   const [version] = useState(() => versionApplication());
-  const [erreur, setErreur] = useState('');
+  const [error, setError] = useState('');
 
   // Repairing the Wi-Fi is not interrupted by the Wi-Fi coming back.
-  const [wifiOuvert, setWifiOuvert] = useState(false);
-  if (liaison.wifiEnPanne && !wifiOuvert) setWifiOuvert(true);
-  const sectionWifi = useSectionWifiLocal({
+  const [wifiOpen, setWifiOpen] = useState(false);
+  if (link.wifiFailed && !wifiOpen) setWifiOpen(true);
+  const wifiSection = useSectionWifiLocal({
     etat: etatLiaison(),
-    codeServeur: liaison.codeServeur,
+    codeServeur: link.serverCode,
     avecOubli: false,
     sansSession: true,
     apresChangement() {
-      relireLiaison();
-      setErreur('');
+      refreshLink();
+      setError('');
     },
   });
 
   return (
     <main className="page">
-      <div className={clavier ? 'scroll login login--clavier' : 'scroll login'}>
-        <EnTete compact={clavier} />
-        <FormulaireConnexion clavier={clavier} erreur={erreur} setErreur={setErreur} onLogin={onLogin}>
-          {liaison.offreAutomatique && (
+      <div className={keyboardOpen ? 'scroll login login--keyboard' : 'scroll login'}>
+        <LoginHeader compact={keyboardOpen} />
+        <SignInForm keyboardOpen={keyboardOpen} error={error} setError={setError} onLogin={onLogin}>
+          {link.offersAutomatic && (
             <button
               type="button"
               className="button button--outline tap"
               onClick={(e) => {
-                toucher(e);
+                tapFeedback(e);
                 reglerChemin('auto');
-                setErreur('');
-                relireLiaison();
+                setError('');
+                refreshLink();
               }}
             >
-              <Icone role="internet" />
+              <Icon name="internet" />
               <span>Passer en Automatique</span>
             </button>
           )}
-        </FormulaireConnexion>
-        {!clavier && (
+        </SignInForm>
+        {!keyboardOpen && (
           <>
-            <CarteLiaison {...liaison} />
+            <LinkCard {...link} />
             <footer className="foot">
               <p>{libelleApplication(version)}</p>
               <p>Distribution & gestion de boissons</p>
             </footer>
           </>
         )}
-        {wifiOuvert && liaison.wifiPossible && <section className="card card--pad login__wifi">{sectionWifi}</section>}
+        {wifiOpen && link.wifiPossible && <section className="card card--pad login__wifi">{wifiSection}</section>}
       </div>
     </main>
   );
 }
 
 /** The link as it is at each drawing, and what draws again after a change made here. */
-function useLiaisonConnexion(): [LiaisonConnexion, () => void] {
-  const [, relire] = useReducer((n: number) => n + 1, 0);
+function useSignInLink(): [SignInLink, () => void] {
+  const [, reread] = useReducer((n: number) => n + 1, 0);
   useEffect(() => {
-    const arrets = [onEtatLiaison(relire), onRelayConnectionChange(relire)];
+    const stops = [onEtatLiaison(reread), onRelayConnectionChange(reread)];
     // It may have changed between the first drawing and now.
-    relire();
+    reread();
     return () => {
-      for (const arreter of arrets) arreter();
+      for (const stop of stops) stop();
     };
   }, []);
-  return [lireLiaisonConnexion(), relire];
+  return [readSignInLink(), reread];
 }
 
 /** A low bar while the keyboard takes half of the screen. */
-function EnTete({ compact }: { compact: boolean }) {
-  const confirmer = useConfirm();
-  const reinitialiser = (
+function LoginHeader({ compact }: { compact: boolean }) {
+  const confirm = useConfirm();
+  const reset = (
     <button
       type="button"
       className="icon-button tap"
       aria-label="Reconfigurer le serveur"
       onClick={async (e) => {
-        toucher(e);
-        if (await confirmer(questionReconfigurer('connexion'))) reconfigurer();
+        tapFeedback(e);
+        if (await confirm(reconfigureQuestion('connexion'))) reconfigure();
       }}
     >
-      <Icone role="reglages" taille={22} />
+      <Icon name="reglages" size={22} />
     </button>
   );
   if (compact) {
@@ -106,13 +106,13 @@ function EnTete({ compact }: { compact: boolean }) {
       <header className="header header--primary">
         <Logo className="welcome__logo" />
         <h1 className="header__text header__title">ZUVI</h1>
-        {reinitialiser}
+        {reset}
       </header>
     );
   }
   return (
     <header className="welcome">
-      {reinitialiser}
+      {reset}
       <Logo className="welcome__logo" />
       <h1 className="welcome__name">ZUVI</h1>
       <p className="welcome__line">Gestion ERP — Distribution boissons</p>
@@ -120,31 +120,31 @@ function EnTete({ compact }: { compact: boolean }) {
   );
 }
 
-function CarteLiaison({ enLigne, icone, chemin, codeServeur, wifiSeul }: LiaisonConnexion) {
+function LinkCard({ online, icon, route, serverCode, wifiOnly }: SignInLink) {
   return (
     <section className="card card--row link-state">
-      <span className={enLigne ? 'tile tile--success' : 'tile tile--danger'}>
-        <Icone role={icone} />
+      <span className={online ? 'tile tile--success' : 'tile tile--danger'}>
+        <Icon name={icon} />
       </span>
       <div className="action__text">
-        <p className="card__title">{enLigne ? 'Serveur joignable' : 'Connexion au serveur…'}</p>
+        <p className="card__title">{online ? 'Serveur joignable' : 'Connexion au serveur…'}</p>
         <p className="action__sub">
-          {wifiSeul ? (
+          {wifiOnly ? (
             'Wi-Fi local'
           ) : (
             <>
-              ID&nbsp;: <Code>{codeServeur || '—'}</Code>
+              ID&nbsp;: <Code>{serverCode || '—'}</Code>
             </>
           )}
         </p>
       </div>
-      {chemin ? (
+      {route ? (
         <span className="chip chip--success">
           <i className="live-dot" />
-          {chemin}
+          {route}
         </span>
       ) : (
-        enLigne && <i className="live-dot" />
+        online && <i className="live-dot" />
       )}
     </section>
   );

@@ -1,169 +1,169 @@
 import { type ReactNode, useState } from 'react';
-import { useEtat } from '../kit/etatEcran';
-import { onduler, toucher } from '../kit/gestes';
-import { Icone, type RoleIcone } from '../kit/icones';
-import { mettreEnForme } from '../kit/miseEnForme';
+import { formatTyped } from '../kit/formatTyped';
+import { ripple, tapFeedback } from '../kit/gestures';
+import { Icon, type IconName } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Code } from '../kit/Num';
-import { useDernier } from '../kit/useDernier';
+import { useScreenState } from '../kit/screenState';
+import { useLatest } from '../kit/useLatest';
 import { useModalBack } from '../kit/useModalBack';
 import { pontLanPresent } from '../link/pontLan';
-import { lireCodeServeur } from '../link/relais';
-import { BoutonServeur, ChampAdresse, ChampPin, CodeControle } from './ChampsServeur';
+import { lireCodeServeur } from '../link/relay';
 import { formaterCodeServeur } from './codeServeur';
 import { EncadreResultat } from './EncadreResultat';
 import { Logo } from './Logo';
 import {
-  type Etape,
-  type EtatAppairage,
-  estPremiere,
-  etapeAffichee,
-  ouvrirParcours,
-  type ParcoursAppairage,
+  isFirst,
+  openPairingFlow,
+  type PairingFlow,
+  type PairingState,
   type Route,
-} from './parcoursAppairage';
+  type Step,
+  shownStep,
+} from './pairingFlow';
+import { AddressField, ControlCode, PinField, ServerButton } from './ServerFields';
 import './MobileSetup.css';
 
-const ETAPES: Record<Etape, { ligne: string; icone: RoleIcone; titre: string; aide?: string }> = {
+const STEPS: Record<Step, { line: string; icon: IconName; title: string; help?: string }> = {
   roomCode: {
-    ligne: 'Étape 1 sur 2 — Connexion',
-    icone: 'internet',
-    titre: 'ID du serveur',
-    aide: 'Visible côté serveur dans Paramètres › Préférences › Mode réseau',
+    line: 'Étape 1 sur 2 — Connexion',
+    icon: 'internet',
+    title: 'ID du serveur',
+    help: 'Visible côté serveur dans Paramètres › Préférences › Mode réseau',
   },
-  pin: { ligne: 'Étape 2 sur 2 — Authentification', icone: 'code', titre: "PIN d'appariement" },
+  pin: { line: 'Étape 2 sur 2 — Authentification', icon: 'code', title: "PIN d'appariement" },
   adresse: {
-    ligne: 'Étape 1 sur 2 — Adresse',
-    icone: 'wifi',
-    titre: 'Adresse du poste serveur',
-    aide: 'Visible sur le poste serveur dans Paramètres › Préférences › Mode réseau (Adresse IP locale).',
+    line: 'Étape 1 sur 2 — Adresse',
+    icon: 'wifi',
+    title: 'Adresse du poste serveur',
+    help: 'Visible sur le poste serveur dans Paramètres › Préférences › Mode réseau (Adresse IP locale).',
   },
   code: {
-    ligne: 'Étape 2 sur 2 — Code et PIN',
-    icone: 'protege',
-    titre: 'Code de contrôle',
-    aide: 'Vérifiez que ce code est le même que celui affiché sur le poste serveur, à côté du PIN.',
+    line: 'Étape 2 sur 2 — Code et PIN',
+    icon: 'protege',
+    title: 'Code de contrôle',
+    help: 'Vérifiez que ce code est le même que celui affiché sur le poste serveur, à côté du PIN.',
   },
 };
 
 /** Pairs the phone with its server computer, by Internet or over the Wi-Fi. */
 export function MobileSetup({ onConfigured }: { onConfigured: () => void }) {
-  const quitter = useDernier(onConfigured);
-  const [parcours] = useState(() => ouvrirParcours(() => quitter.current()));
-  const etat = useEtat(parcours.etat);
-  const etape = etapeAffichee(etat);
-  const premiere = estPremiere(etape);
-  useModalBack(!premiere, parcours.reculer);
+  const leave = useLatest(onConfigured);
+  const [flow] = useState(() => openPairingFlow(() => leave.current()));
+  const state = useScreenState(flow.state);
+  const step = shownStep(state);
+  const first = isFirst(step);
+  useModalBack(!first, flow.goBack);
 
-  const { icone, titre, aide } = ETAPES[etape];
+  const { icon, title, help } = STEPS[step];
   return (
     <main className="page">
-      <Entete etape={etape} onRetour={premiere ? undefined : parcours.reculer} />
+      <SetupHeader step={step} onBack={first ? undefined : flow.goBack} />
       <form
         className="scroll stack"
         noValidate
         onSubmit={(e) => {
           e.preventDefault();
           // The PIN goes out only once the user has said that the two codes are the same.
-          if (etape !== 'code') void parcours.valider();
+          if (step !== 'code') void flow.submit();
         }}
       >
-        {premiere && pontLanPresent() && <Onglets route={etat.route} onChoix={parcours.choisirRoute} />}
-        {parcours.avisDeRetrait[etape] && (
+        {first && pontLanPresent() && <RouteTabs route={state.route} onChoose={flow.chooseRoute} />}
+        {flow.withdrawalNotice[step] && (
           <Note
-            ton="warning"
-            texte="Ce téléphone a été retiré du serveur, ou le PIN a changé : saisissez le nouveau PIN. Vos encaissements hors ligne sont gardés."
+            tone="warning"
+            text="Ce téléphone a été retiré du serveur, ou le PIN a changé : saisissez le nouveau PIN. Vos encaissements hors ligne sont gardés."
           />
         )}
-        <section className="card setup__carte">
-          <header className="setup__titre">
+        <section className="card setup__card">
+          <header className="setup__title">
             <span className="tile tile--brand">
-              <Icone role={icone} />
+              <Icon name={icon} />
             </span>
-            <h2 className="hero__name">{titre}</h2>
+            <h2 className="hero__name">{title}</h2>
           </header>
-          {aide && <p className="is-soft">{aide}</p>}
-          <Contenu etape={etape} etat={etat} parcours={parcours} />
-          {etat.resultat?.etape === etape && <EncadreResultat result={etat.resultat} />}
+          {help && <p className="is-soft">{help}</p>}
+          <Content step={step} state={state} flow={flow} />
+          {state.result?.step === step && <EncadreResultat result={state.result} />}
         </section>
       </form>
     </main>
   );
 }
 
-function Entete({ etape, onRetour }: { etape: Etape; onRetour?: () => void }) {
+function SetupHeader({ step, onBack }: { step: Step; onBack?: () => void }) {
   return (
-    <header className="welcome setup__entete">
-      {onRetour && (
+    <header className="welcome setup__header">
+      {onBack && (
         <button
           type="button"
-          className="icon-button tap setup__retour"
+          className="icon-button tap setup__back"
           aria-label="Retour"
           onClick={(e) => {
-            toucher(e);
-            onRetour();
+            tapFeedback(e);
+            onBack();
           }}
         >
-          <Icone role="retour" taille={22} />
+          <Icon name="retour" size={22} />
         </button>
       )}
-      <h1 className="setup__nom">
+      <h1 className="setup__name">
         <Logo className="setup__logo" />
         ZUVI Mobile
       </h1>
-      <p className="welcome__line">{ETAPES[etape].ligne}</p>
-      <div className="setup__progres" aria-hidden="true">
-        <i className={onRetour ? undefined : 'is-current'} />
-        <i className={onRetour ? 'is-current' : undefined} />
+      <p className="welcome__line">{STEPS[step].line}</p>
+      <div className="setup__progress" aria-hidden="true">
+        <i className={onBack ? undefined : 'is-current'} />
+        <i className={onBack ? 'is-current' : undefined} />
       </div>
     </header>
   );
 }
 
-const ROUTES: { route: Route; icone: RoleIcone; libelle: string }[] = [
-  { route: 'internet', icone: 'internet', libelle: 'Par Internet' },
-  { route: 'wifi', icone: 'wifi', libelle: 'Par le Wi-Fi local' },
+const ROUTES: { route: Route; icon: IconName; label: string }[] = [
+  { route: 'internet', icon: 'internet', label: 'Par Internet' },
+  { route: 'wifi', icon: 'wifi', label: 'Par le Wi-Fi local' },
 ];
 
-const Onglets = ({ route: choisie, onChoix }: { route: Route; onChoix: (route: Route) => void }) => (
+const RouteTabs = ({ route: chosen, onChoose }: { route: Route; onChoose: (route: Route) => void }) => (
   <div className="setup__routes" role="tablist">
-    {ROUTES.map(({ route, icone, libelle }) => (
+    {ROUTES.map(({ route, icon, label }) => (
       <button
         key={route}
         type="button"
         role="tab"
-        aria-selected={route === choisie}
-        className={route === choisie ? 'choice is-selected tap' : 'choice tap'}
+        aria-selected={route === chosen}
+        className={route === chosen ? 'choice is-selected tap' : 'choice tap'}
         onClick={(e) => {
-          onduler(e);
-          onChoix(route);
+          ripple(e);
+          onChoose(route);
         }}
       >
-        <Icone role={icone} />
-        <span>{libelle}</span>
+        <Icon name={icon} />
+        <span>{label}</span>
       </button>
     ))}
   </div>
 );
 
-interface ContenuProps {
-  etape: Etape;
-  etat: EtatAppairage;
-  parcours: ParcoursAppairage;
+interface ContentProps {
+  step: Step;
+  state: PairingState;
+  flow: PairingFlow;
 }
 
 /** The field and the buttons of a step. */
-function Contenu({ etape, etat: { textes, candidat, occupe, resultat }, parcours }: ContenuProps): ReactNode {
-  const champ = { value: textes[etape], onChange: (texte: string) => parcours.saisir(etape, texte) };
-  const bouton = { className: 'button--main', disabled: occupe || !textes[etape].trim() };
+function Content({ step, state: { texts, candidate, busy, result }, flow }: ContentProps): ReactNode {
+  const field = { value: texts[step], onChange: (text: string) => flow.type(step, text) };
+  const button = { className: 'button--main', disabled: busy || !texts[step].trim() };
   // The screen stays busy while a success shows; then nothing is waited for any more.
-  const attend = occupe && !resultat;
-  switch (etape) {
+  const waits = busy && !result;
+  switch (step) {
     case 'roomCode':
       return (
         <>
-          <ChampCodeServeur {...champ} />
-          <BoutonServeur type="submit" {...bouton} texte="Continuer" attente={attend && 'Vérification…'} />
+          <ServerCodeField {...field} />
+          <ServerButton type="submit" {...button} text="Continuer" waiting={waits && 'Vérification…'} />
         </>
       );
     case 'pin':
@@ -172,58 +172,53 @@ function Contenu({ etape, etat: { textes, candidat, occupe, resultat }, parcours
           <p className="is-soft">
             Serveur : <Code>{lireCodeServeur()}</Code>
           </p>
-          <ChampPin {...champ} enterKeyHint="go" />
-          <BoutonServeur
+          <PinField {...field} enterKeyHint="go" />
+          <ServerButton
             type="submit"
-            {...bouton}
-            icone="code"
-            texte="Apparier le mobile"
-            attente={attend && 'Appairage…'}
+            {...button}
+            icon="code"
+            text="Apparier le mobile"
+            waiting={waits && 'Appairage…'}
           />
         </>
       );
     case 'adresse':
       return (
         <>
-          <ChampAdresse {...champ} />
-          <BoutonServeur
-            type="submit"
-            {...bouton}
-            texte="Continuer"
-            attente={attend && 'Recherche du poste serveur…'}
-          />
+          <AddressField {...field} />
+          <ServerButton type="submit" {...button} text="Continuer" waiting={waits && 'Recherche du poste serveur…'} />
         </>
       );
     case 'code':
       return (
         <>
-          {candidat && <CodeControle {...candidat} />}
-          <ChampPin {...champ} etiquette enterKeyHint="done" />
-          <BoutonServeur
-            {...bouton}
-            icone="code"
-            texte="Le code est le même — Apparier"
-            attente={attend && 'Appairage…'}
-            onClick={parcours.valider}
+          {candidate && <ControlCode {...candidate} />}
+          <PinField {...field} showsLabel enterKeyHint="done" />
+          <ServerButton
+            {...button}
+            icon="code"
+            text="Le code est le même — Apparier"
+            waiting={waits && 'Appairage…'}
+            onClick={flow.submit}
           />
-          <BoutonServeur
+          <ServerButton
             className="button--outline"
-            texte="Le code est différent"
-            disabled={occupe}
-            onClick={parcours.refuserCode}
+            text="Le code est différent"
+            disabled={busy}
+            onClick={flow.refuseCode}
           />
         </>
       );
   }
 }
 
-function ChampCodeServeur({ value, onChange }: { value: string; onChange: (texte: string) => void }) {
+function ServerCodeField({ value, onChange }: { value: string; onChange: (text: string) => void }) {
   return (
     <div className="field">
       <span className="field__box">
         <input
           type="text"
-          className="field__input serveur__saisie code"
+          className="field__input server__input code"
           aria-label="ID du serveur"
           placeholder="ERP-XXXXX-XXXXX"
           autoCapitalize="characters"
@@ -232,7 +227,7 @@ function ChampCodeServeur({ value, onChange }: { value: string; onChange: (texte
           spellCheck={false}
           enterKeyHint="go"
           value={value}
-          onChange={(e) => onChange(mettreEnForme(e.target, formaterCodeServeur))}
+          onChange={(e) => onChange(formatTyped(e.target, formaterCodeServeur))}
         />
       </span>
       <p className="field__help">

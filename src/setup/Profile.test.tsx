@@ -5,30 +5,30 @@ import { MemoryRouter } from 'react-router';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 import { ConfirmProvider } from '../kit/ConfirmProvider';
-import { cacheDePage, viderCaches } from '../kit/caches';
-import { installerPlateforme } from '../link/plateforme';
-import { initiales } from './identite';
+import { clearCaches, pageCache } from '../kit/caches';
+import { installPlatform } from '../link/platform';
+import { initials } from './identity';
 import { Profile } from './Profile';
 
 const apiRequest = vi.fn();
 vi.mock('../link/apiRequest', () => ({ apiRequest: (...args: unknown[]) => apiRequest(...args) }));
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
-const LISTE = [
+const LIST = [
   { id: '6', name: 'Dépôt Itaosy' },
   { id: '7', name: 'Dépôt Itaosy', isActive: 0 },
   { id: '8', name: 'Ivato' },
   { id: '9', name: 'Supprimé', deletedAt: '2026-11-02' },
 ];
 let phone: TestPhone;
-let racine: ReturnType<typeof createRoot>;
+let root: ReturnType<typeof createRoot>;
 const onLogout = vi.fn();
 
-async function ouvrir(user: object) {
+async function open(user: object) {
   phone.local.set('zuvi.mobile.user', JSON.stringify({ id: 'U1', username: 'awa', fullName: 'Awa Rabe', ...user }));
   phone.local.set('zuvi.mobile.warehouseId', '7');
   await act(async () =>
-    racine.render(
+    root.render(
       <MemoryRouter>
         <ConfirmProvider>
           <Profile onLogout={onLogout} />
@@ -37,35 +37,35 @@ async function ouvrir(user: object) {
     ),
   );
 }
-const textes = (selecteur: string) => [...document.querySelectorAll(selecteur)].map(({ textContent }) => textContent);
+const texts = (selector: string) => [...document.querySelectorAll(selector)].map(({ textContent }) => textContent);
 
 beforeEach(() => {
   phone = createPhone();
-  installerPlateforme(phone.plateforme);
-  viderCaches('autreServeur');
-  apiRequest.mockResolvedValue(LISTE);
-  racine = createRoot(document.body.appendChild(document.createElement('div')));
+  installPlatform(phone.platform);
+  clearCaches('autreServeur');
+  apiRequest.mockResolvedValue(LIST);
+  root = createRoot(document.body.appendChild(document.createElement('div')));
 });
-afterEach(() => act(async () => racine.unmount()));
+afterEach(() => act(async () => root.unmount()));
 
 test.each([
   ['admin', [], ['Tous', '∞'], 'Administrateur', []],
   ['cashier', [], ['38/159', '—'], 'Caissier', []],
   ['manager ', ['9', '8', '7', '6'], ['147/159', '3'], 'manager ', ['Dépôt Itaosy', 'Dépôt ItaosyActif', 'Ivato']],
-])('what a %s with the warehouses %j sees of himself', async (role, warehouseIds, chiffres, badge, entrepots) => {
-  await ouvrir({ role, warehouseIds });
-  expect(textes('.profil__chiffres dd')).toEqual([...chiffres, 'Maintenant']);
-  expect(textes('.profil__ligne .chip')).toEqual([badge]);
-  expect(textes('.profil__entrepot')).toEqual(entrepots);
+])('what a %s with the warehouses %j sees of himself', async (role, warehouseIds, figures, badge, warehouses) => {
+  await open({ role, warehouseIds });
+  expect(texts('.profile__figures dd')).toEqual([...figures, 'Maintenant']);
+  expect(texts('.profile__row .chip')).toEqual([badge]);
+  expect(texts('.profile__warehouse')).toEqual(warehouses);
 });
 
 test('another warehouse is chosen without a restart, and no page remembers the former one', async () => {
-  const bordereaux = cacheDePage<string>('test.bordereaux', 'finDeSession');
-  await ouvrir({ role: 'admin' });
-  bordereaux.ecrire('of warehouse 7');
-  const bouton = [...document.querySelectorAll('button')].find((b) => b.textContent?.startsWith('Entrepôt actif'));
-  await act(async () => bouton!.click());
-  expect([phone.local.has('zuvi.mobile.warehouseId'), bordereaux.lire()]).toEqual([false, undefined]);
+  const slips = pageCache<string>('test.bordereaux', 'finDeSession');
+  await open({ role: 'admin' });
+  slips.write('of warehouse 7');
+  const button = [...document.querySelectorAll('button')].find((b) => b.textContent?.startsWith('Entrepôt actif'));
+  await act(async () => button!.click());
+  expect([phone.local.has('zuvi.mobile.warehouseId'), slips.read()]).toEqual([false, undefined]);
   expect(onLogout).toHaveBeenCalledOnce();
 });
 
@@ -73,6 +73,6 @@ test.each([
   ['  awa   marie rabe ', 'AM'],
   ['Élodie', 'É'],
   ['', 'N'],
-])('the initials of "%s" are %s', (fullName, attendues) => {
-  expect(initiales({ fullName, username: 'naina' })).toBe(attendues);
+])('the initials of "%s" are %s', (fullName, expected) => {
+  expect(initials({ fullName, username: 'naina' })).toBe(expected);
 });

@@ -1,24 +1,24 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
-import { viderCaches } from '../kit/caches';
-import { lireEntrepots, useWarehouse, type Warehouse } from '../kit/entrepots';
-import { onduler, toucher } from '../kit/gestes';
-import { Icone, type RoleIcone } from '../kit/icones';
-import { Code, Nom } from '../kit/Num';
+import { clearCaches } from '../kit/caches';
+import { ripple, tapFeedback } from '../kit/gestures';
+import { Icon, type IconName } from '../kit/icons';
+import { Code, Name } from '../kit/Num';
 import { PageHeader } from '../kit/PageHeader';
+import { readWarehouses, useWarehouse, type Warehouse } from '../kit/warehouses';
 import { pontLanPresent } from '../link/pontLan';
-import { isRelayConnected, lireCodeServeur, onRelayConnectionChange } from '../link/relais';
+import { isRelayConnected, lireCodeServeur, onRelayConnectionChange } from '../link/relay';
 import { clearSession, currentUser, type MobileUser, setWarehouseId } from '../link/session';
-import { can, isAdmin } from '../shell/droits';
-import { CarteDroits } from './CarteDroits';
-import { CarteIdentite } from './CarteIdentite';
-import { CarteLangue } from './CarteLangue';
-import { CarteMiseAJour } from './CarteMiseAJour';
+import { can, isAdmin } from '../shell/rights';
+import { canUpdate } from './appUpdate';
 import { ConnexionServeurCard, libelleApplication, versionApplication } from './ConnexionServeur';
-import { evaluerDroits } from './droitsProfil';
-import { LigneLiaison } from './LigneLiaison';
-import { miseAJourPossible } from './miseAJour';
-import { questionReconfigurer, reconfigurer } from './reconfiguration';
-import { useSortie } from './sortie';
+import { IdentityCard } from './IdentityCard';
+import { LanguageCard } from './LanguageCard';
+import { LinkRow } from './LinkRow';
+import { evaluateRights } from './profileRights';
+import { RightsCard } from './RightsCard';
+import { reconfigure, reconfigureQuestion } from './reconfiguration';
+import { UpdateCard } from './UpdateCard';
+import { useWayOut } from './wayOut';
 import './Profile.css';
 
 /** The signed-in user, his rights, and the phone's settings. */
@@ -26,95 +26,95 @@ export function Profile({ onLogout }: { onLogout: () => void }) {
   const user = currentUser();
   const admin = isAdmin();
   const { warehouseId, currentWarehouseName, allWarehouses } = useWarehouse();
-  const entrepots = useEntrepotsAutorises(user, allWarehouses);
-  const droits = useMemo(() => evaluerDroits(admin, can), [admin]);
-  const [pontLan] = useState(pontLanPresent);
+  const warehouses = useAllowedWarehouses(user, allWarehouses);
+  const rights = useMemo(() => evaluateRights(admin, can), [admin]);
+  const [hasLanBridge] = useState(pontLanPresent);
   const [version] = useState(() => versionApplication());
 
   return (
     <main className="page">
       <PageHeader title="Mon profil" variant="primary" />
       <div className="scroll stack">
-        <CarteIdentite
+        <IdentityCard
           user={user}
-          droits={admin ? 'Tous' : `${droits.accordes}/${droits.total}`}
-          entrepots={entrepots.length > 0 ? String(entrepots.length) : admin ? '∞' : '—'}
+          rights={admin ? 'Tous' : `${rights.granted}/${rights.total}`}
+          warehouses={warehouses.length > 0 ? String(warehouses.length) : admin ? '∞' : '—'}
         />
         <button
           type="button"
           className="card card--row tap"
           onClick={(e) => {
-            toucher(e, 20);
+            tapFeedback(e, 20);
             setWarehouseId(null);
             // The pages must not show what they kept of the former warehouse.
-            viderCaches('autreServeur');
+            clearCaches('autreServeur');
             onLogout();
           }}
         >
           <span className="tile tile--brand">
-            <Icone role="entrepot" />
+            <Icon name="entrepot" />
           </span>
           <span className="action__text">
             <span className="action__sub">Entrepôt actif</span>
             <span className="action__label">
-              <Nom>{currentWarehouseName}</Nom>
+              <Name>{currentWarehouseName}</Name>
             </span>
             <span className="action__sub">Toucher pour changer</span>
           </span>
-          <Icone role="suivant" className="is-muted" />
+          <Icon name="suivant" className="is-muted" />
         </button>
-        {entrepots.length > 0 && <CarteEntrepots entrepots={entrepots} actif={warehouseId} />}
-        <CarteDroits droits={droits} />
-        <CarteLangue />
-        {pontLan ? <ConnexionServeurCard codeServeur={lireCodeServeur()} /> : <CarteRelais />}
+        {warehouses.length > 0 && <WarehousesCard warehouses={warehouses} active={warehouseId} />}
+        <RightsCard rights={rights} />
+        <LanguageCard />
+        {hasLanBridge ? <ConnexionServeurCard codeServeur={lireCodeServeur()} /> : <RelayCard />}
         <section className="card card--row">
           <span className="tile">
-            <Icone role="telephone" />
+            <Icon name="telephone" />
           </span>
           <div className="action__text">
             <h2 className="action__sub">Application</h2>
             <p className="action__label">{libelleApplication(version)}</p>
           </div>
         </section>
-        {miseAJourPossible() && <CarteMiseAJour version={version} />}
-        <Sorties user={user} onLogout={onLogout} />
+        {canUpdate() && <UpdateCard version={version} />}
+        <WaysOut user={user} onLogout={onLogout} />
       </div>
     </main>
   );
 }
 
 /** The warehouses on the user's own list, inactive ones included; read again at each opening of the page. */
-function useEntrepotsAutorises(user: MobileUser | null, connus: Warehouse[]): Warehouse[] {
-  const permis = Array.isArray(user?.warehouseIds) ? user.warehouseIds.map(String) : [];
-  const restreint = permis.length > 0;
-  const [lus, setLus] = useState<Warehouse[]>();
+function useAllowedWarehouses(user: MobileUser | null, known: Warehouse[]): Warehouse[] {
+  const allowed = Array.isArray(user?.warehouseIds) ? user.warehouseIds.map(String) : [];
+  const restricted = allowed.length > 0;
+  const [read, setRead] = useState<Warehouse[]>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: another user has other warehouses
   useEffect(() => {
-    if (!restreint) return;
+    if (!restricted) return;
     let present = true;
-    lireEntrepots().then(
-      (liste) => present && setLus(liste),
+    readWarehouses().then(
+      (list) => present && setRead(list),
       () => {}, // The page then does without the card.
     );
     return () => {
       present = false;
     };
-  }, [user?.id, restreint]);
-  return (lus ?? connus).filter(({ id, deletedAt }) => permis.includes(String(id)) && !deletedAt);
+  }, [user?.id, restricted]);
+  return (read ?? known).filter(({ id, deletedAt }) => allowed.includes(String(id)) && !deletedAt);
 }
 
-function CarteEntrepots({ entrepots, actif }: { entrepots: Warehouse[]; actif: string | null }) {
+function WarehousesCard({ warehouses, active }: { warehouses: Warehouse[]; active: string | null }) {
   return (
     <section className="card card--rows">
       <div className="card__head">
         <h2 className="card__title card__title--bar">Entrepôts autorisés</h2>
-        <span className="badge">{entrepots.length}</span>
+        <span className="badge">{warehouses.length}</span>
       </div>
       <ul>
-        {entrepots.map(({ id, name }) => (
-          <li key={id} className="profil__entrepot">
-            <Nom>{name}</Nom>
-            {String(id) === actif && <span className="chip chip--success">Actif</span>}
+        {warehouses.map(({ id, name }) => (
+          <li key={id} className="profile__warehouse">
+            <Name>{name}</Name>
+            {String(id) === active && <span className="chip chip--success">Actif</span>}
           </li>
         ))}
       </ul>
@@ -123,32 +123,32 @@ function CarteEntrepots({ entrepots, actif }: { entrepots: Warehouse[]; actif: s
 }
 
 /** The link of a phone that knows only the Internet. */
-function CarteRelais() {
-  const connecte = useSyncExternalStore(onRelayConnectionChange, isRelayConnected);
+function RelayCard() {
+  const connected = useSyncExternalStore(onRelayConnectionChange, isRelayConnected);
   const code = lireCodeServeur();
   return (
     <section className="card card--rows">
       <h2 className="card__title card__title--bar">Connexion serveur</h2>
-      <LigneLiaison icone="internet" titre="ID serveur">
+      <LinkRow icon="internet" title="ID serveur">
         {code ? <Code>{code}</Code> : '—'}
-      </LigneLiaison>
-      {connecte ? (
-        <LigneLiaison icone="wifi" ton="success" titre="Connecté">
+      </LinkRow>
+      {connected ? (
+        <LinkRow icon="wifi" tone="success" title="Connecté">
           Serveur joignable
-        </LigneLiaison>
+        </LinkRow>
       ) : (
-        <LigneLiaison icone="hors-ligne" ton="brand" titre="Déconnecté">
+        <LinkRow icon="hors-ligne" tone="brand" title="Déconnecté">
           Reconnexion automatique…
-        </LigneLiaison>
+        </LinkRow>
       )}
     </section>
   );
 }
 
 /** The two ways out of the session. */
-function Sorties({ user, onLogout }: { user: MobileUser | null; onLogout: () => void }) {
-  const reconfiguration = useSortie(() => questionReconfigurer('profil'), reconfigurer, 20);
-  const deconnexion = useSortie(
+function WaysOut({ user, onLogout }: { user: MobileUser | null; onLogout: () => void }) {
+  const reconfiguration = useWayOut(() => reconfigureQuestion('profil'), reconfigure, 20);
+  const signOut = useWayOut(
     () => ({
       title: 'Se déconnecter ?',
       message: `${user?.fullName || user?.username} sera déconnecté de cet appareil.`,
@@ -162,32 +162,32 @@ function Sorties({ user, onLogout }: { user: MobileUser | null; onLogout: () => 
   );
   return (
     <div className="stack">
-      <BoutonSortie icone="reglages" {...reconfiguration}>
+      <WayOutButton icon="reglages" {...reconfiguration}>
         Reconfigurer l'application
-      </BoutonSortie>
-      <BoutonSortie icone="deconnexion" {...deconnexion}>
+      </WayOutButton>
+      <WayOutButton icon="deconnexion" {...signOut}>
         Se déconnecter
-      </BoutonSortie>
+      </WayOutButton>
     </div>
   );
 }
 
-interface BoutonSortieProps extends ReturnType<typeof useSortie> {
-  icone: RoleIcone;
+interface WayOutButtonProps extends ReturnType<typeof useWayOut> {
+  icon: IconName;
   children: string;
 }
 
-const BoutonSortie = ({ icone, enCours, sortir, children }: BoutonSortieProps) => (
+const WayOutButton = ({ icon, running, leave, children }: WayOutButtonProps) => (
   <button
     type="button"
     className="button button--outline tap"
-    disabled={enCours}
+    disabled={running}
     onClick={(e) => {
-      onduler(e);
-      void sortir();
+      ripple(e);
+      void leave();
     }}
   >
-    <Icone role={enCours ? 'attente' : icone} />
+    <Icon name={running ? 'attente' : icon} />
     <span>{children}</span>
   </button>
 );

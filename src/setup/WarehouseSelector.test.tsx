@@ -8,15 +8,15 @@ import { late } from '../../tests/support/serverAnswers';
 import { createWifiPhone } from '../../tests/support/wifi';
 import { ConfirmProvider } from '../kit/ConfirmProvider';
 import { changerEtatWifi } from '../link/etatWifi';
-import { installerPlateforme } from '../link/plateforme';
+import { installPlatform } from '../link/platform';
 import { WarehouseSelector } from './WarehouseSelector';
 
 const apiRequest = vi.fn();
 vi.mock('../link/apiRequest', () => ({ apiRequest: (...args: unknown[]) => apiRequest(...args) }));
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
-const CHOISI = 'zuvi.mobile.warehouseId';
-const LISTE = [
+const CHOSEN = 'zuvi.mobile.warehouseId';
+const LIST = [
   { id: '7', name: 'Tamatave', isActive: 1 },
   { id: 3, name: 'Ivato' },
   { id: '4', name: 'Fermé', isActive: 0 },
@@ -25,13 +25,13 @@ const LISTE = [
   { id: '8', name: 'Étang', isActive: true },
 ];
 let phone: TestPhone;
-let racine: ReturnType<typeof createRoot>;
+let root: ReturnType<typeof createRoot>;
 const onSelected = vi.fn();
 
-async function ouvrir(user: object) {
+async function open(user: object) {
   phone.local.set('zuvi.mobile.user', JSON.stringify({ id: 'U1', role: 'cashier', ...user }));
   await act(async () =>
-    racine.render(
+    root.render(
       <MemoryRouter>
         <ConfirmProvider>
           <WarehouseSelector onSelected={onSelected} />
@@ -40,18 +40,18 @@ async function ouvrir(user: object) {
     ),
   );
 }
-const noms = () => [...document.querySelectorAll('.entrepots__carte')].map((carte) => carte.textContent);
-const texte = () => document.querySelector('.entrepots')?.textContent;
+const names = () => [...document.querySelectorAll('.warehouses__card')].map((card) => card.textContent);
+const text = () => document.querySelector('.warehouses')?.textContent;
 
 beforeEach(() => {
   phone = createWifiPhone().phone;
-  installerPlateforme(phone.plateforme);
+  installPlatform(phone.platform);
   onSelected.mockReset();
   apiRequest.mockReset();
-  apiRequest.mockResolvedValue(LISTE);
-  racine = createRoot(document.body.appendChild(document.createElement('div')));
+  apiRequest.mockResolvedValue(LIST);
+  root = createRoot(document.body.appendChild(document.createElement('div')));
 });
-afterEach(() => act(async () => racine.unmount()));
+afterEach(() => act(async () => root.unmount()));
 
 test.each([
   [
@@ -61,46 +61,46 @@ test.each([
   ],
   ['his own, to a user with a list', { warehouseIds: ['7', 3, '4'] }, ['Ivato', 'Tamatave']],
   ['none, to a user whose warehouses are gone', { warehouseIds: ['4', '6', '99'] }, []],
-])('the choice offers %s', async (_cas, user, attendus) => {
-  await ouvrir(user);
-  expect(noms()).toEqual(attendus);
-  expect(texte()?.includes('Aucun entrepôt')).toBe(attendus.length === 0);
+])('the choice offers %s', async (_case, user, expected) => {
+  await open(user);
+  expect(names()).toEqual(expected);
+  expect(text()?.includes('Aucun entrepôt')).toBe(expected.length === 0);
   await act(() => phone.advance(1000));
-  expect([phone.local.has(CHOISI), onSelected.mock.calls.length]).toEqual([false, 0]);
+  expect([phone.local.has(CHOSEN), onSelected.mock.calls.length]).toEqual([false, 0]);
 });
 
 test('a tap chooses, and so does a list of one; the choice is seen before the pages come', async () => {
-  await ouvrir({ role: 'admin' });
-  await act(async () => document.querySelectorAll<HTMLElement>('.entrepots__carte')[1]!.click());
-  expect(phone.local.get(CHOISI)).toBe('3');
+  await open({ role: 'admin' });
+  await act(async () => document.querySelectorAll<HTMLElement>('.warehouses__card')[1]!.click());
+  expect(phone.local.get(CHOSEN)).toBe('3');
   await act(() => phone.advance(319));
   expect(onSelected).not.toHaveBeenCalled();
   await act(() => phone.advance(1));
   expect(onSelected).toHaveBeenCalledOnce();
 
-  await ouvrir({ id: 'U2', warehouseIds: ['7', '4'] });
-  expect(phone.local.get(CHOISI)).toBe('7');
+  await open({ id: 'U2', warehouseIds: ['7', '4'] });
+  expect(phone.local.get(CHOSEN)).toBe('7');
   await act(() => phone.advance(100));
   expect(onSelected).toHaveBeenCalledTimes(2);
 });
 
 test('an answer that comes after the screen was left chooses nothing for the next user', async () => {
-  const reponse = late<unknown>();
-  apiRequest.mockReturnValue(reponse.answer);
-  await ouvrir({ warehouseIds: ['7'] });
-  await act(async () => racine.render(null));
-  await act(async () => reponse.arrive(LISTE));
+  const answer = late<unknown>();
+  apiRequest.mockReturnValue(answer.answer);
+  await open({ warehouseIds: ['7'] });
+  await act(async () => root.render(null));
+  await act(async () => answer.arrive(LIST));
   await phone.advance(1000);
-  expect([phone.local.has(CHOISI), onSelected.mock.calls.length]).toEqual([false, 0]);
+  expect([phone.local.has(CHOSEN), onSelected.mock.calls.length]).toEqual([false, 0]);
 });
 
 test('a failed read says why, and starts again when the link is back', async () => {
   changerEtatWifi('injoignable');
   apiRequest.mockRejectedValueOnce(new Error('Base de données occupée : réessayez dans un instant.'));
-  await ouvrir({ role: 'admin' });
-  expect(texte()).toContain(
+  await open({ role: 'admin' });
+  expect(text()).toContain(
     'Base de données occupée : réessayez dans un instant. Vérifiez la connexion, puis réessayez.',
   );
   await act(async () => changerEtatWifi('ok'));
-  expect(noms()).toHaveLength(3);
+  expect(names()).toHaveLength(3);
 });

@@ -1,18 +1,18 @@
 import { EmptyState } from '../kit/EmptyState';
-import type { Warehouse } from '../kit/entrepots';
 import { messageErreurAvecConseil } from '../kit/erreurLecture';
-import { onduler, toucher } from '../kit/gestes';
-import { Icone } from '../kit/icones';
-import { Nom } from '../kit/Num';
-import { drapeau } from '../kit/valeurs';
+import { ripple, tapFeedback } from '../kit/gestures';
+import { Icon } from '../kit/icons';
+import { Name } from '../kit/Num';
+import { isTrue } from '../kit/recordValues';
+import type { Warehouse } from '../kit/warehouses';
 import { clearSession, currentUser } from '../link/session';
-import { useChoixEntrepot } from './choixEntrepot';
-import { useSortie } from './sortie';
+import { useWarehouseChoice } from './warehouseChoice';
+import { useWayOut } from './wayOut';
 import './WarehouseSelector.css';
 
-const DECALAGE_CARTE_MS = 50;
+const ENTER_AFTER_MS = 50;
 
-const QUESTION_DECONNEXION = () => ({
+const SIGN_OUT_QUESTION = () => ({
   title: 'Vous déconnecter ?',
   message: 'Vous reviendrez à l’écran de connexion.',
   confirmLabel: 'Se déconnecter',
@@ -21,51 +21,51 @@ const QUESTION_DECONNEXION = () => ({
 /** The warehouse to work in until the next sign-in. */
 export function WarehouseSelector({ onSelected }: { onSelected: () => void }) {
   const user = currentUser();
-  const { lecture, lire, choisi, choisir } = useChoixEntrepot(user?.id, onSelected);
+  const { reading, read, chosen, choose } = useWarehouseChoice(user?.id, onSelected);
   return (
     <main className="page">
       <header className="header">
         <div className="header__text">
           <p className="header__sub">Bonjour</p>
           <p className="header__title">
-            <Nom className="cut">{user?.fullName || user?.username}</Nom>
+            <Name className="cut">{user?.fullName || user?.username}</Name>
           </p>
         </div>
-        <BoutonDeconnexion onDeconnecte={onSelected} />
+        <SignOutButton onSignedOut={onSelected} />
       </header>
-      <div className="scroll entrepots">
+      <div className="scroll warehouses">
         <h1 className="hero__name">Choisissez votre entrepôt</h1>
         <p className="is-soft">Tous les bordereaux, produits et clients seront filtrés selon votre choix.</p>
-        {lecture.etat === 'lecture' && (
+        {reading.state === 'lecture' && (
           <div className="empty" role="status">
-            <Icone role="attente" taille={32} className="is-brand" />
+            <Icon name="attente" size={32} className="is-brand" />
             <p className="empty__text">Chargement…</p>
           </div>
         )}
-        {lecture.etat === 'echec' && (
+        {reading.state === 'echec' && (
           <EmptyState
             variant="error"
             title="Impossible de charger les entrepôts"
-            message={messageErreurAvecConseil(lecture.message, 'Vérifiez la connexion, puis réessayez.')}
-            action={{ label: 'Réessayer', onClick: lire }}
+            message={messageErreurAvecConseil(reading.message, 'Vérifiez la connexion, puis réessayez.')}
+            action={{ label: 'Réessayer', onClick: read }}
           />
         )}
-        {lecture.etat === 'lu' && lecture.entrepots.length === 0 && (
+        {reading.state === 'lu' && reading.warehouses.length === 0 && (
           <EmptyState
             icon="entrepot"
             title="Aucun entrepôt"
             message="Demandez à l'administrateur de vous donner accès à un entrepôt."
           />
         )}
-        {lecture.etat === 'lu' && lecture.entrepots.length > 0 && (
-          <div className="list entrepots__liste">
-            {lecture.entrepots.map((entrepot, rang) => (
-              <CarteEntrepot
-                key={entrepot.id}
-                entrepot={entrepot}
-                choisi={entrepot === choisi}
-                delaiMs={rang * DECALAGE_CARTE_MS}
-                onChoix={() => choisir(entrepot)}
+        {reading.state === 'lu' && reading.warehouses.length > 0 && (
+          <div className="list warehouses__list">
+            {reading.warehouses.map((warehouse, index) => (
+              <WarehouseCard
+                key={warehouse.id}
+                warehouse={warehouse}
+                chosen={warehouse === chosen}
+                delayMs={index * ENTER_AFTER_MS}
+                onChoose={() => choose(warehouse)}
               />
             ))}
           </div>
@@ -75,68 +75,68 @@ export function WarehouseSelector({ onSelected }: { onSelected: () => void }) {
   );
 }
 
-function BoutonDeconnexion({ onDeconnecte }: { onDeconnecte: () => void }) {
-  const { enCours, sortir } = useSortie(QUESTION_DECONNEXION, () => {
+function SignOutButton({ onSignedOut }: { onSignedOut: () => void }) {
+  const { running, leave } = useWayOut(SIGN_OUT_QUESTION, () => {
     clearSession();
-    onDeconnecte();
+    onSignedOut();
   });
   return (
     <button
       type="button"
       className="icon-button tap"
       aria-label="Déconnexion"
-      disabled={enCours}
+      disabled={running}
       onClick={(e) => {
-        onduler(e);
-        void sortir();
+        ripple(e);
+        void leave();
       }}
     >
-      <Icone role={enCours ? 'attente' : 'deconnexion'} taille={22} />
+      <Icon name={running ? 'attente' : 'deconnexion'} size={22} />
     </button>
   );
 }
 
-interface CarteEntrepotProps {
-  entrepot: Warehouse;
-  choisi: boolean;
-  delaiMs: number;
-  onChoix: () => void;
+interface WarehouseCardProps {
+  warehouse: Warehouse;
+  chosen: boolean;
+  delayMs: number;
+  onChoose: () => void;
 }
 
-function CarteEntrepot({ entrepot, choisi, delaiMs, onChoix }: CarteEntrepotProps) {
-  const marchandise = drapeau(entrepot.isPrimaryMerchandise);
-  const emballage = drapeau(entrepot.isPrimaryEmptyPackaging);
-  const pos = drapeau(entrepot.posEnabled);
+function WarehouseCard({ warehouse, chosen, delayMs, onChoose }: WarehouseCardProps) {
+  const goods = isTrue(warehouse.isPrimaryMerchandise);
+  const packaging = isTrue(warehouse.isPrimaryEmptyPackaging);
+  const pos = isTrue(warehouse.posEnabled);
   return (
     <button
       type="button"
-      className={`row-card is-entering entrepots__carte tap${choisi ? ' is-chosen' : ''}`}
-      style={{ animationDelay: `${delaiMs}ms` }}
-      aria-pressed={choisi}
+      className={`row-card is-entering warehouses__card tap${chosen ? ' is-chosen' : ''}`}
+      style={{ animationDelay: `${delayMs}ms` }}
+      aria-pressed={chosen}
       onClick={(e) => {
-        toucher(e, 40);
-        onChoix();
+        tapFeedback(e, 40);
+        onChoose();
       }}
     >
       <span className="tile tile--brand">
-        <Icone role={choisi ? 'valider' : 'entrepot'} />
+        <Icon name={chosen ? 'valider' : 'entrepot'} />
       </span>
       <span className="action__text">
         <span className="action__label">
-          <Nom>{entrepot.name}</Nom>
+          <Name>{warehouse.name}</Name>
         </span>
-        {entrepot.address && (
-          <span className="action__sub entrepots__adresse">
-            <Icone role="adresse" taille={14} />
+        {warehouse.address && (
+          <span className="action__sub warehouses__address">
+            <Icon name="adresse" size={14} />
             <span>
-              <Nom>{entrepot.address}</Nom>
+              <Name>{warehouse.address}</Name>
             </span>
           </span>
         )}
-        {(marchandise || emballage || pos) && (
-          <span className="entrepots__marques">
-            {marchandise && <span className="chip chip--info">Marchandise</span>}
-            {emballage && <span className="chip chip--warning">Emballage</span>}
+        {(goods || packaging || pos) && (
+          <span className="warehouses__marks">
+            {goods && <span className="chip chip--info">Marchandise</span>}
+            {packaging && <span className="chip chip--warning">Emballage</span>}
             {pos && <span className="chip">POS</span>}
           </span>
         )}

@@ -13,7 +13,7 @@ async function start(options: Parameters<typeof createWifiPhone>[0] = { config: 
   const { phone, wifi } = createWifiPhone(options);
   phone.local.delete('zuvi.mobile.pairingToken');
   vi.resetModules();
-  (await import('../link/plateforme')).installerPlateforme(phone.plateforme);
+  (await import('../link/platform')).installPlatform(phone.platform);
   return { phone, wifi, ...(await import('./appairageWifi')), ...(await import('../link/etatWifi')) };
 }
 
@@ -44,10 +44,10 @@ test.each([
   ['an old server', answered({ mode: 'server' }), /^Mettez ZUVI à jour sur le poste serveur/],
   ['phones switched off', answered({ mode: 'server', lanMobileEnabled: false }), /^Sur le poste serveur, activez/],
   ['a closed port', failed('PORT_FERME'), /^Le poste serveur ne reçoit pas les téléphones/],
-])('%s is told in words', async (_, answer, erreur) => {
+])('%s is told in words', async (_, answer, error) => {
   const { wifi, sonderServeurWifi } = await start();
   wifi.answer = () => answer;
-  expect(await sonderServeurWifi('192.168.1.10')).toEqual({ ok: false, erreur: expect.stringMatching(erreur) });
+  expect(await sonderServeurWifi('192.168.1.10')).toEqual({ ok: false, erreur: expect.stringMatching(error) });
 });
 
 test('the phone pairs with exactly the certificate that the user compared', async () => {

@@ -1,10 +1,11 @@
 import { marquerWifiOk } from '../link/etatWifi';
-import { plateforme } from '../link/plateforme';
-import { type CodePont, lanProbe, lanRequest, lireObjet } from '../link/pontLan';
-import { lireCodeServeur, oublierCodeServeur } from '../link/relais';
+import { platform } from '../link/platform';
+import { type BridgeCode, lanProbe, lanRequest, parseObject } from '../link/pontLan';
+import { lireCodeServeur, oublierCodeServeur } from '../link/relay';
+import { messageErreurApi } from '../link/serverTexts';
 import { getMachineId, modeleTelephone, setPairingToken } from '../link/session';
-import { reglerChemin } from '../link/sondesWifi';
-import { messageErreurApi } from '../link/textesServeur';
+import { codeDeControle, enregistrerWifiLocal, lireChemin, lireWifiLocal, parseAdresseWifi } from '../link/wifiLocal';
+import { reglerChemin } from '../link/wifiProbes';
 import {
   messageCertificatCourt,
   messageErreurWifi,
@@ -12,11 +13,10 @@ import {
   msgErreurTls,
   msgServeurAncien,
   msgTelephonesWifiDesactives,
-} from '../link/textesWifi';
-import { codeDeControle, enregistrerWifiLocal, lireChemin, lireWifiLocal, parseAdresseWifi } from '../link/wifiLocal';
+} from '../link/wifiTexts';
 
 /** A server computer on the Wi-Fi, recognised by its certificate. */
-export interface ServeurWifi {
+export interface WifiServer {
   /** Its private IPv4 address. */
   host: string;
   port: number;
@@ -25,13 +25,13 @@ export interface ServeurWifi {
 }
 
 /** `code`: the digits that the user compares with those on the server computer before typing the PIN. */
-export type ResultatSondeWifi = ({ ok: true; code: string } & ServeurWifi) | { ok: false; erreur: string };
+export type ResultatSondeWifi = ({ ok: true; code: string } & WifiServer) | { ok: false; erreur: string };
 
 export class ErreurAppairageWifi extends Error {
   constructor(
     message: string,
     /** Why the request failed on its way; absent when the server computer answered and refused. */
-    readonly code: CodePont | undefined,
+    readonly code: BridgeCode | undefined,
     /** False only when the server computer certainly received nothing. */
     readonly envoye: boolean,
   ) {
@@ -40,24 +40,24 @@ export class ErreurAppairageWifi extends Error {
   }
 }
 
-export const msgNePasApparier =
+export const msgDoNotPair =
   "N'appariez pas ce téléphone : un autre appareil se fait peut-être passer pour le poste serveur. Prévenez le responsable.";
-const msgPasEnModeReseau =
+const msgNotInNetworkMode =
   'Le poste serveur n’est pas en mode réseau : activez-le dans Paramètres › Préférences › Mode réseau';
 
 /** Looks who answers at an address, as the user typed it or already known. Stores nothing and never fails. */
 export async function sonderServeurWifi(
-  adresse: string | Pick<ServeurWifi, 'host' | 'port'>,
+  address: string | Pick<WifiServer, 'host' | 'port'>,
 ): Promise<ResultatSondeWifi> {
-  const cible = typeof adresse === 'string' ? parseAdresseWifi(adresse) : ({ ok: true, ...adresse } as const);
-  if (!cible.ok) return cible;
-  const { host, port } = cible;
-  const reponse = await lanProbe(host, port, 4000);
-  if (!reponse.ok) return { ok: false, erreur: messageErreurWifi(reponse.code) };
-  const refus = refusDuPing(reponse.status, lireObjet(reponse.texte));
-  if (refus) return { ok: false, erreur: refus };
+  const target = typeof address === 'string' ? parseAdresseWifi(address) : ({ ok: true, ...address } as const);
+  if (!target.ok) return target;
+  const { host, port } = target;
+  const answer = await lanProbe(host, port, 4000);
+  if (!answer.ok) return { ok: false, erreur: messageErreurWifi(answer.code) };
+  const refusal = pingRefusal(answer.status, parseObject(answer.texte));
+  if (refusal) return { ok: false, erreur: refusal };
   try {
-    const { empreinte } = reponse;
+    const { empreinte } = answer;
     return { ok: true, host, port, empreinte, code: await codeDeControle(empreinte) };
   } catch {
     return { ok: false, erreur: msgErreurTls };
@@ -65,12 +65,12 @@ export async function sonderServeurWifi(
 }
 
 /** Why whoever answered is no server computer for phones, or nothing. */
-function refusDuPing(status: number, ping: Record<string, unknown> | null): string | undefined {
+function pingRefusal(status: number, ping: Record<string, unknown> | null): string | undefined {
   if (status !== 200 || !ping) {
-    const autonome = status === 403 && /standalone/i.test(String(ping?.error));
-    return autonome ? msgTelephonesWifiDesactives : msgAdresseIntrouvable;
+    const standalone = status === 403 && /standalone/i.test(String(ping?.error));
+    return standalone ? msgTelephonesWifiDesactives : msgAdresseIntrouvable;
   }
-  if (ping.mode !== 'server') return msgPasEnModeReseau;
+  if (ping.mode !== 'server') return msgNotInNetworkMode;
   if (typeof ping.lanMobileEnabled !== 'boolean') return msgServeurAncien;
   return ping.lanMobileEnabled ? undefined : msgTelephonesWifiDesactives;
 }
@@ -79,9 +79,9 @@ function refusDuPing(status: number, ping: Record<string, unknown> | null): stri
  * Makes this phone known to the server computer with exactly this certificate. `memePoste`: it is surely the one that
  * the phone already works with. Fails with an `ErreurAppairageWifi`, and has then stored nothing.
  */
-export async function appairerWifi(serveur: ServeurWifi, pin: string, { memePoste = false } = {}): Promise<void> {
-  const { host, port, empreinte } = serveur;
-  const reponse = await lanRequest({
+export async function appairerWifi(server: WifiServer, pin: string, { memePoste = false } = {}): Promise<void> {
+  const { host, port, empreinte } = server;
+  const answer = await lanRequest({
     host,
     port,
     method: 'POST',
@@ -91,29 +91,29 @@ export async function appairerWifi(serveur: ServeurWifi, pin: string, { memePost
     connectTimeoutMs: 4000,
     timeoutMs: 20_000,
   });
-  if (!reponse.ok) {
-    const { code, envoye } = reponse;
+  if (!answer.ok) {
+    const { code, envoye } = answer;
     throw new ErreurAppairageWifi(messageCertificatCourt(messageErreurWifi(code)), code, envoye);
   }
-  const corps = lireObjet(reponse.texte);
-  if (reponse.status !== 200 || corps?.success !== true || typeof corps.token !== 'string' || !corps.token) {
-    throw new ErreurAppairageWifi(messageErreurApi(reponse.status, corps?.error), undefined, true);
+  const body = parseObject(answer.texte);
+  if (answer.status !== 200 || body?.success !== true || typeof body.token !== 'string' || !body.token) {
+    throw new ErreurAppairageWifi(messageErreurApi(answer.status, body?.error), undefined, true);
   }
-  setPairingToken(corps.token);
-  retenirServeur(serveur, memePoste);
+  setPairingToken(body.token);
+  keepServer(server, memePoste);
 }
 
-function retenirServeur({ host, port, empreinte }: ServeurWifi, memePoste: boolean): void {
+function keepServer({ host, port, empreinte }: WifiServer, memePoste: boolean): void {
   const config = lireWifiLocal();
-  const connu = memePoste || (config?.source === 'serveur' && config.empreinte === empreinte);
+  const known = memePoste || (config?.source === 'serveur' && config.empreinte === empreinte);
   // The code may lead to another server computer. Once a user has signed in, this one tells its own.
-  if (!connu && lireCodeServeur()) oublierCodeServeur();
+  if (!known && lireCodeServeur()) oublierCodeServeur();
 
-  const majLe = plateforme.maintenant();
-  const dejaListee =
+  const majLe = platform.now();
+  const alreadyListed =
     config?.empreinte === empreinte && config.port === port && [config.adresse, ...config.adresses].includes(host);
   enregistrerWifiLocal(
-    dejaListee
+    alreadyListed
       ? { ...config, adresse: host, majLe }
       : { v: 1, adresses: [host], adresse: host, port, empreinte, source: 'saisie', majLe },
   );

@@ -15,6 +15,6 @@ test.each([
   ['erp-a01b-10io', 'ERP-A01B-10IO'],
   ['ERP-A01B-', 'ERP-A01B-'],
   ['ERP-A01B-10IOX', 'ERP-ABX'],
-])('the server code %j reads %j', (texte, forme) => {
-  expect(formaterCodeServeur(texte)).toBe(forme);
+])('the server code %j reads %j', (text, form) => {
+  expect(formaterCodeServeur(text)).toBe(form);
 });

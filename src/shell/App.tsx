@@ -1,71 +1,71 @@
 import { useEffect, useLayoutEffect, useReducer } from 'react';
 import { HashRouter } from 'react-router';
 import { ConfirmProvider } from '../kit/ConfirmProvider';
-import { viderCaches } from '../kit/caches';
-import { BandeauHorsLigne } from '../kit/liaison';
+import { clearCaches } from '../kit/caches';
+import { BandeauHorsLigne } from '../kit/online';
 import { apiRequest } from '../link/apiRequest';
-import { refreshNetworkInfo } from '../link/infoReseau';
-import { plateforme } from '../link/plateforme';
+import { refreshNetworkInfo } from '../link/networkInfo';
+import { platform } from '../link/platform';
 import { BandeauCodePresence } from '../presence/BandeauCodePresence';
 import { AppRoutes } from './AppRoutes';
 import { BottomNav } from './BottomNav';
-import { logoutHooks } from './deconnexion';
-import { isAdmin } from './droits';
 import { ErrorBoundary } from './ErrorBoundary';
-import { choisirEcran } from './ecran';
-import { pageParesseuse } from './pageParesseuse';
+import { lazyPage } from './lazyPage';
+import { logoutHooks } from './logoutHooks';
+import { isAdmin } from './rights';
+import { chooseScreen } from './rootScreen';
 import { ShellGestures } from './ShellGestures';
 import './shell.css';
 
-const MobileSetup = pageParesseuse(async () => (await import('../setup/MobileSetup')).MobileSetup);
-const MobileLogin = pageParesseuse(async () => (await import('../setup/MobileLogin')).MobileLogin);
-const WarehouseSelector = pageParesseuse(async () => (await import('../setup/WarehouseSelector')).WarehouseSelector);
+const MobileSetup = lazyPage(async () => (await import('../setup/MobileSetup')).MobileSetup);
+const MobileLogin = lazyPage(async () => (await import('../setup/MobileLogin')).MobileLogin);
+const WarehouseSelector = lazyPage(async () => (await import('../setup/WarehouseSelector')).WarehouseSelector);
 
 /** The running interface, whatever it has to show. */
 export function App() {
   return (
     <HashRouter useTransitions={false}>
       <ErrorBoundary>
-        <Racine />
+        <Root />
       </ErrorBoundary>
     </HashRouter>
   );
 }
 
 /** Chooses the screen from what the phone has stored, and holds what stands above every screen. */
-function Racine() {
-  const [, redecider] = useReducer((n: number) => n + 1, 0);
-  const ecran = choisirEcran();
-  const dansPages = ecran === 'pages';
+function Root() {
+  const [, decideAgain] = useReducer((n: number) => n + 1, 0);
+  const screen = chooseScreen();
+  const inPages = screen === 'pages';
 
   // In the same breath as the first drawing: a session that ends right after it must not go unseen.
   useLayoutEffect(() => {
-    const arrets = ['zuvi.session.cleared', 'storage'].map((evenement) => plateforme.ecouter(evenement, redecider));
+    const stops = ['zuvi.session.cleared', 'storage'].map((event) => platform.on(event, decideAgain));
     return () => {
-      for (const arreter of arrets) arreter();
+      for (const stop of stops) stop();
     };
   }, []);
   useEffect(() => {
-    if (ecran === 'pages') void refreshNetworkInfo();
-    else viderCaches(ecran === 'installation' ? 'autreServeur' : 'finDeSession');
-  }, [ecran]);
+    if (screen === 'pages') void refreshNetworkInfo();
+    else clearCaches(screen === 'installation' ? 'autreServeur' : 'finDeSession');
+  }, [screen]);
   useEffect(() => {
-    logoutHooks.add(quitterPresence);
-    return () => void logoutHooks.delete(quitterPresence);
+    logoutHooks.add(leavePresence);
+    return () => void logoutHooks.delete(leavePresence);
   }, []);
 
   return (
     <>
-      <BandeauHorsLigne actif={dansPages} />
-      <BandeauCodePresence actif={dansPages} />
-      <ConfirmProvider ecran={ecran}>
-        {ecran === 'installation' && <MobileSetup onConfigured={redecider} />}
-        {ecran === 'connexion' && <MobileLogin onLogin={redecider} />}
-        {ecran === 'entrepot' && <WarehouseSelector onSelected={redecider} />}
-        {ecran === 'pages' && (
+      <BandeauHorsLigne actif={inPages} />
+      <BandeauCodePresence actif={inPages} />
+      <ConfirmProvider ecran={screen}>
+        {screen === 'installation' && <MobileSetup onConfigured={decideAgain} />}
+        {screen === 'connexion' && <MobileLogin onLogin={decideAgain} />}
+        {screen === 'entrepot' && <WarehouseSelector onSelected={decideAgain} />}
+        {screen === 'pages' && (
           <ShellGestures>
             <div className="page">
-              <AppRoutes onLogout={redecider} />
+              <AppRoutes onLogout={decideAgain} />
             </div>
             <BottomNav />
           </ShellGestures>
@@ -76,5 +76,5 @@ function Racine() {
 }
 
 /** The server computer stops sending presence codes to the phone of an administrator who signs out. */
-const quitterPresence = () =>
+const leavePresence = () =>
   isAdmin() ? apiRequest('/presence/lecteurs/deconnexion', { method: 'POST', body: {} }) : undefined;

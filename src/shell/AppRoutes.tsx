@@ -1,22 +1,22 @@
 import { Navigate, Route, Routes } from 'react-router';
-import { sansEchec } from '../link/session';
-import { can } from './droits';
-import { choisirEcran } from './ecran';
+import { safely } from '../link/session';
 import { pageParDefaut } from './navigation';
 import { PAGES, type PageProps } from './pages';
 import { RouteGuard } from './RouteGuard';
+import { can } from './rights';
+import { chooseScreen } from './rootScreen';
 
 /** The page of the current path. Any path without a page leads to the user's default page. */
 export function AppRoutes({ onLogout }: PageProps) {
   return (
     <Routes>
-      {Object.entries(PAGES).map(([chemin, Page]) => (
+      {Object.entries(PAGES).map(([path, Page]) => (
         <Route
-          key={chemin}
-          path={chemin}
+          key={path}
+          path={path}
           caseSensitive
           element={
-            <RouteGuard chemin={chemin}>
+            <RouteGuard chemin={path}>
               <Page onLogout={onLogout} />
             </RouteGuard>
           }
@@ -28,9 +28,9 @@ export function AppRoutes({ onLogout }: PageProps) {
 }
 
 /** Before the first drawing: led there by the route above, the router would draw the application twice. */
-export function ouvrirPageParDefaut(): void {
-  sansEchec(() => {
-    const sansChemin = /^(#\/?)?$/.test(location.hash);
-    if (sansChemin && choisirEcran() === 'pages') history.replaceState(history.state, '', `#${pageParDefaut(can)}`);
+export function openDefaultPage(): void {
+  safely(() => {
+    const withoutPath = /^(#\/?)?$/.test(location.hash);
+    if (withoutPath && chooseScreen() === 'pages') history.replaceState(history.state, '', `#${pageParDefaut(can)}`);
   });
 }

@@ -1,65 +1,58 @@
 import { useEffect, useRef, useState } from 'react';
 import { useLocation } from 'react-router';
-import { useAller } from '../kit/aller';
 import { BottomSheet } from '../kit/BottomSheet';
-import { toucher } from '../kit/gestes';
-import { Icone, type RoleIcone } from '../kit/icones';
-import { useDernier } from '../kit/useDernier';
-import { useKeyboardOpen } from './clavier';
-import { can } from './droits';
+import { tapFeedback } from '../kit/gestures';
+import { useGo } from '../kit/go';
+import { Icon, type IconName } from '../kit/icons';
+import { useLatest } from '../kit/useLatest';
 import { historiquePages } from './historiquePages';
-import {
-  mouvementVers,
-  type NavItem,
-  navItemDeChemin,
-  navItemsAutorises,
-  pageParDefaut,
-  repartirItems,
-} from './navigation';
+import { useKeyboardOpen } from './keyboard';
+import { moveTo, type NavItem, navItemDeChemin, navItemsAutorises, pageParDefaut, splitNavItems } from './navigation';
+import { can } from './rights';
 
 export function BottomNav() {
-  const courant = navItemDeChemin(useLocation().pathname);
-  const clavierOuvert = useKeyboardOpen();
-  const [plusOuvert, setPlusOuvert] = useState(false);
-  const choisir = useNavigationItem();
+  const current = navItemDeChemin(useLocation().pathname);
+  const keyboardOpen = useKeyboardOpen();
+  const [moreOpen, setMoreOpen] = useState(false);
+  const choose = useNavigationItem();
 
-  const { boutons, autres } = repartirItems(navItemsAutorises(can));
-  if (boutons.length === 0 || (clavierOuvert && !plusOuvert)) return null;
+  const { buttons, others } = splitNavItems(navItemsAutorises(can));
+  if (buttons.length === 0 || (keyboardOpen && !moreOpen)) return null;
   return (
     <nav className="nav" aria-label="Pages de l'application">
-      {boutons.map((item) => (
+      {buttons.map((item) => (
         <NavButton
           key={item.id}
           icone={item.icone}
           label={item.label}
-          actif={item === courant}
-          onClick={() => choisir(item)}
+          actif={item === current}
+          onClick={() => choose(item)}
         />
       ))}
-      {autres.length > 0 && (
+      {others.length > 0 && (
         <NavButton
           icone="plus"
           label="Plus"
-          actif={autres.some((item) => item === courant)}
+          actif={others.some((item) => item === current)}
           ariaHasPopup="dialog"
-          onClick={() => setPlusOuvert(true)}
+          onClick={() => setMoreOpen(true)}
         />
       )}
       <BottomSheet
-        open={plusOuvert}
-        onClose={() => setPlusOuvert(false)}
+        open={moreOpen}
+        onClose={() => setMoreOpen(false)}
         title="Autres pages"
-        initialHeightPct={Math.min(85, 16 + 10 * autres.length)}
+        initialHeightPct={Math.min(85, 16 + 10 * others.length)}
       >
         <div>
-          {autres.map((item) => (
-            <LignePlus
+          {others.map((item) => (
+            <MoreRow
               key={item.id}
               item={item}
-              actif={item === courant}
+              active={item === current}
               onClick={() => {
-                setPlusOuvert(false);
-                choisir(item, FERMETURE_PLUS_MS);
+                setMoreOpen(false);
+                choose(item, CLOSE_MORE_MS);
               }}
             />
           ))}
@@ -70,34 +63,34 @@ export function BottomNav() {
 }
 
 /** The "Plus" sheet is seen to go before the page changes. */
-const FERMETURE_PLUS_MS = 220;
+const CLOSE_MORE_MS = 220;
 
 /** Goes to an item's page, after a delay if one is given. The item tapped last counts. */
-function useNavigationItem(): (item: NavItem, delaiMs?: number) => void {
-  const aller = useAller();
+function useNavigationItem(): (item: NavItem, delayMs?: number) => void {
+  const go = useGo();
   const { pathname } = useLocation();
-  const minuterie = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(minuterie.current), []);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
 
-  const naviguer = useDernier((item: NavItem) => {
-    const mouvement = mouvementVers(item, {
-      chemin: pathname,
-      accueil: pageParDefaut(can),
-      precedente: historiquePages.precedente(),
+  const navigate = useLatest((item: NavItem) => {
+    const move = moveTo(item, {
+      path: pathname,
+      home: pageParDefaut(can),
+      previous: historiquePages.precedente(),
     });
-    if (mouvement === 'reculer') aller(-1);
-    else if (mouvement !== 'rester') aller(item.to, { replace: mouvement === 'remplacer' });
+    if (move === 'reculer') go(-1);
+    else if (move !== 'rester') go(item.to, { replace: move === 'remplacer' });
   });
 
-  return (item, delaiMs) => {
-    clearTimeout(minuterie.current);
-    if (delaiMs === undefined) naviguer.current(item);
-    else minuterie.current = setTimeout(() => naviguer.current(item), delaiMs);
+  return (item, delayMs) => {
+    clearTimeout(timer.current);
+    if (delayMs === undefined) navigate.current(item);
+    else timer.current = setTimeout(() => navigate.current(item), delayMs);
   };
 }
 
 interface NavButtonProps {
-  icone: RoleIcone;
+  icone: IconName;
   label: string;
   /** Marks the current page. */
   actif: boolean;
@@ -115,12 +108,12 @@ export function NavButton({ icone, label, actif, onClick, ariaLabel = label, ari
       aria-haspopup={ariaHasPopup}
       aria-current={actif ? 'page' : undefined}
       onClick={(e) => {
-        toucher(e, VIBRATION_MS);
+        tapFeedback(e, VIBRATION_MS);
         onClick();
       }}
     >
-      <Icone role={icone} taille={22} />
-      <span>{lierFin(label)}</span>
+      <Icon name={icone} size={22} />
+      <span>{bindLastWords(label)}</span>
     </button>
   );
 }
@@ -128,24 +121,24 @@ export function NavButton({ icone, label, actif, onClick, ariaLabel = label, ari
 const VIBRATION_MS = 8;
 
 /** Keeps the last two words on one line: "Tableau / de bord". */
-const lierFin = (label: string): string => label.replace(/ (?=[^ ]*$)/, '\u00a0');
+const bindLastWords = (label: string): string => label.replace(/ (?=[^ ]*$)/, '\u00a0');
 
-function LignePlus({ item, actif, onClick }: { item: NavItem; actif: boolean; onClick: () => void }) {
+function MoreRow({ item, active, onClick }: { item: NavItem; active: boolean; onClick: () => void }) {
   return (
     <button
       type="button"
-      className={actif ? 'action tap is-selected' : 'action tap'}
-      aria-current={actif ? 'page' : undefined}
+      className={active ? 'action tap is-selected' : 'action tap'}
+      aria-current={active ? 'page' : undefined}
       onClick={(e) => {
-        toucher(e, VIBRATION_MS);
+        tapFeedback(e, VIBRATION_MS);
         onClick();
       }}
     >
       <span className="tile">
-        <Icone role={item.icone} />
+        <Icon name={item.icone} />
       </span>
       <span className="action__text action__label">{item.label}</span>
-      {actif && <Icone role="valider" className="is-brand" />}
+      {active && <Icon name="valider" className="is-brand" />}
     </button>
   );
 }

@@ -1,47 +1,47 @@
 import { Component, type ReactNode } from 'react';
 import { useLocation } from 'react-router';
-import { toucher } from '../kit/gestes';
-import { Icone } from '../kit/icones';
+import { tapFeedback } from '../kit/gestures';
+import { Icon } from '../kit/icons';
 
 /** Guards the whole interface: a failure while drawing shows the error screen instead of an empty page. */
 export function ErrorBoundary({ children }: { children: ReactNode }) {
-  return <Garde chemin={useLocation().pathname}>{children}</Garde>;
+  return <Boundary path={useLocation().pathname}>{children}</Boundary>;
 }
 
-interface GardeProps {
-  chemin: string;
+interface BoundaryProps {
+  path: string;
   children: ReactNode;
 }
 
-interface GardeEtat {
-  chemin: string;
-  echec: boolean;
+interface BoundaryState {
+  path: string;
+  failed: boolean;
 }
 
-class Garde extends Component<GardeProps, GardeEtat> {
-  override state: GardeEtat = { chemin: this.props.chemin, echec: false };
+class Boundary extends Component<BoundaryProps, BoundaryState> {
+  override state: BoundaryState = { path: this.props.path, failed: false };
 
-  static getDerivedStateFromError(): Partial<GardeEtat> {
-    return { echec: true };
+  static getDerivedStateFromError(): Partial<BoundaryState> {
+    return { failed: true };
   }
 
   /** Going back leads out of a page that always fails. */
-  static getDerivedStateFromProps({ chemin }: GardeProps, etat: GardeEtat): GardeEtat | null {
-    return chemin === etat.chemin ? null : { chemin, echec: false };
+  static getDerivedStateFromProps({ path }: BoundaryProps, state: BoundaryState): BoundaryState | null {
+    return path === state.path ? null : { path, failed: false };
   }
 
   override render() {
-    if (!this.state.echec) return this.props.children;
-    return <EcranErreur onReessayer={() => this.setState({ echec: false })} />;
+    if (!this.state.failed) return this.props.children;
+    return <ErrorScreen onRetry={() => this.setState({ failed: false })} />;
   }
 }
 
-function EcranErreur({ onReessayer }: { onReessayer: () => void }) {
+function ErrorScreen({ onRetry }: { onRetry: () => void }) {
   return (
     <div className="overlay overlay--error">
       <section className="card shell-error" role="alert">
         <span className="tile tile--danger">
-          <Icone role="erreur" taille={24} />
+          <Icon name="erreur" size={24} />
         </span>
         <h1 className="shell-error__title">Une erreur est survenue</h1>
         <p className="is-soft">L'application a rencontré un problème inattendu.</p>
@@ -49,8 +49,8 @@ function EcranErreur({ onReessayer }: { onReessayer: () => void }) {
           type="button"
           className="button button--main tap"
           onClick={(e) => {
-            toucher(e);
-            onReessayer();
+            tapFeedback(e);
+            onRetry();
           }}
         >
           <span>Réessayer</span>

@@ -1,10 +1,10 @@
-import { Icone } from '../kit/icones';
+import { Icon } from '../kit/icons';
 
 /** In place of a screen or page while its code loads. */
 export function IndicateurChargement() {
   return (
     <div className="loading" role="status" aria-label="Chargement">
-      <Icone role="attente" taille={32} />
+      <Icon name="attente" size={32} />
     </div>
   );
 }

@@ -7,28 +7,28 @@ export class HistoriquePages {
   private pages: string[] = [];
   private position = -1;
 
-  /** Follows one move of the router. `cle` is the key of the history entry that it led to. */
-  observer(mouvement: `${NavigationType}`, cle: string, chemin: string): void {
-    const position = this.positionApres(mouvement, cle);
+  /** Follows one move of the router. `key` is the key of the history entry that it led to. */
+  observer(move: `${NavigationType}`, key: string, path: string): void {
+    const position = this.positionAfter(move, key);
     if (position < 0) {
-      this.repartir(cle, chemin);
+      this.repartir(key, path);
       return;
     }
-    if (position > this.position && mouvement === 'PUSH') this.cles.length = this.pages.length = position;
-    this.cles[position] = cle;
-    this.pages[position] = chemin;
+    if (position > this.position && move === 'PUSH') this.cles.length = this.pages.length = position;
+    this.cles[position] = key;
+    this.pages[position] = path;
     this.position = position;
   }
 
   /** -1 for an entry that this record does not know, such as those before a reload. */
-  private positionApres(mouvement: `${NavigationType}`, cle: string): number {
-    if (this.position < 0 || this.cles[this.position] === cle || mouvement === 'REPLACE') return this.position;
-    return mouvement === 'PUSH' ? this.position + 1 : this.cles.lastIndexOf(cle);
+  private positionAfter(move: `${NavigationType}`, key: string): number {
+    if (this.position < 0 || this.cles[this.position] === key || move === 'REPLACE') return this.position;
+    return move === 'PUSH' ? this.position + 1 : this.cles.lastIndexOf(key);
   }
 
-  repartir(cle: string, chemin: string): void {
-    this.cles = [cle];
-    this.pages = [chemin];
+  repartir(key: string, path: string): void {
+    this.cles = [key];
+    this.pages = [path];
     this.position = 0;
   }
 
@@ -40,7 +40,7 @@ export class HistoriquePages {
 export const historiquePages = new HistoriquePages();
 
 export function useHistoriquePages(): void {
-  const mouvement = useNavigationType();
+  const move = useNavigationType();
   const { key, pathname } = useLocation();
-  useEffect(() => historiquePages.observer(mouvement, key, pathname), [mouvement, key, pathname]);
+  useEffect(() => historiquePages.observer(move, key, pathname), [move, key, pathname]);
 }

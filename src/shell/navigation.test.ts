@@ -1,11 +1,11 @@
 import { describe, expect, test } from 'vitest';
 import { HistoriquePages } from './historiquePages';
-import { mouvementVers, NAV_ITEMS, navItemDeChemin, pageParDefaut, repartirItems, routeAutorisee } from './navigation';
+import { moveTo, NAV_ITEMS, navItemDeChemin, pageParDefaut, routeAutorisee, splitNavItems } from './navigation';
 
 const holding =
-  (...droits: string[]) =>
-  (droit: string) =>
-    droits.includes(droit);
+  (...rights: string[]) =>
+  (right: string) =>
+    rights.includes(right);
 
 test('a user starts on the slips, else on his first page', () => {
   expect(pageParDefaut(holding('nav:dashboard', 'nav:settlements'))).toBe('/bordereaux');
@@ -20,9 +20,9 @@ test.each([
   ['/fournisseurs/7/bordereaux/12', 'nav:suppliers'],
   ['/profil/code-presence', undefined],
   ['/clientsX', undefined],
-])('%s needs the right %s', (chemin, droit) => {
-  expect(routeAutorisee(chemin, holding())).toBe(droit === undefined);
-  if (droit) expect(routeAutorisee(chemin, holding(droit))).toBe(true);
+])('%s needs the right %s', (path, right) => {
+  expect(routeAutorisee(path, holding())).toBe(right === undefined);
+  if (right) expect(routeAutorisee(path, holding(right))).toBe(true);
 });
 
 test('the stock movements belong to the products', () => {
@@ -31,8 +31,8 @@ test('the stock movements belong to the products', () => {
 
 test('five items have a button each; of more, four have one', () => {
   const split = (count: number) => {
-    const { boutons, autres } = repartirItems(NAV_ITEMS.slice(0, count));
-    return [boutons.length, autres.length];
+    const { buttons, others } = splitNavItems(NAV_ITEMS.slice(0, count));
+    return [buttons.length, others.length];
   };
   expect([4, 5, 6, 12].map(split)).toEqual([
     [4, 0],
@@ -43,20 +43,20 @@ test('five items have a button each; of more, four have one', () => {
 });
 
 describe('the bottom navigation keeps the home page one step behind', () => {
-  const accueil = '/bordereaux';
+  const home = '/bordereaux';
   const item = (id: string) => NAV_ITEMS.find((item) => item.id === id)!;
 
   test.each([
-    ['clients', '/clients', accueil, 'rester'],
-    ['clients', accueil, null, 'ouvrir'],
-    ['produits', '/clients', accueil, 'remplacer'],
-    ['bordereaux', '/clients', accueil, 'reculer'],
+    ['clients', '/clients', home, 'rester'],
+    ['clients', home, null, 'ouvrir'],
+    ['produits', '/clients', home, 'remplacer'],
+    ['bordereaux', '/clients', home, 'reculer'],
     ['bordereaux', '/clients', null, 'remplacer'],
     ['clients', '/clients/7', '/clients', 'reculer'],
-    ['clients', '/clients/7', accueil, 'remplacer'],
+    ['clients', '/clients/7', home, 'remplacer'],
     ['produits', '/mouvements-stock', '/produits', 'reculer'],
-  ])('to "%s" from %s, with %s behind: %s', (id, chemin, precedente, mouvement) => {
-    expect(mouvementVers(item(id), { chemin, accueil, precedente })).toBe(mouvement);
+  ])('to "%s" from %s, with %s behind: %s', (id, path, previous, move) => {
+    expect(moveTo(item(id), { path, home, previous })).toBe(move);
   });
 });
 

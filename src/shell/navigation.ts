@@ -1,9 +1,9 @@
-import type { RoleIcone } from '../kit/icones';
+import type { IconName } from '../kit/icons';
 
 /** A page of the bottom navigation. */
 export interface NavItem {
   id: string;
-  icone: RoleIcone;
+  icone: IconName;
   /** The path that it opens. */
   to: string;
   label: string;
@@ -14,7 +14,7 @@ export interface NavItem {
 }
 
 /** The test of one right: `can` of droits.ts. */
-type Can = (droit: string) => boolean;
+type Can = (right: string) => boolean;
 
 /** In the order of the bottom navigation. */
 export const NAV_ITEMS: readonly NavItem[] = [
@@ -32,35 +32,29 @@ export const NAV_ITEMS: readonly NavItem[] = [
   item('profil', 'Profil'),
 ];
 
-function item(
-  id: RoleIcone | 'tresorerie',
-  label: string,
-  permission?: string,
-  autresPrefixes: string[] = [],
-): NavItem {
+function item(id: IconName | 'tresorerie', label: string, permission?: string, otherPrefixes: string[] = []): NavItem {
   const to = `/${id}`;
-  return { id, icone: id === 'tresorerie' ? 'caisse' : id, to, label, permission, prefixes: [to, ...autresPrefixes] };
+  return { id, icone: id === 'tresorerie' ? 'caisse' : id, to, label, permission, prefixes: [to, ...otherPrefixes] };
 }
 
 /** Paths that need another right than the item to which they belong. */
-const DROITS_ROUTES: readonly [prefix: string, droit: string][] = [['/mouvements-stock', 'movements:view']];
+const DROITS_ROUTES: readonly [prefix: string, right: string][] = [['/mouvements-stock', 'movements:view']];
 
 /** Where a user starts when he may. */
 const PAGE_ACCUEIL = '/bordereaux';
 
-export const cheminSous = (chemin: string, prefix: string): boolean =>
-  chemin === prefix || chemin.startsWith(`${prefix}/`);
+export const cheminSous = (path: string, prefix: string): boolean => path === prefix || path.startsWith(`${prefix}/`);
 
-export const navItemDeChemin = (chemin: string): NavItem | null =>
-  NAV_ITEMS.find((item) => item.prefixes.some((prefix) => cheminSous(chemin, prefix))) ?? null;
+export const navItemDeChemin = (path: string): NavItem | null =>
+  NAV_ITEMS.find((item) => item.prefixes.some((prefix) => cheminSous(path, prefix))) ?? null;
 
 export const navItemsAutorises = (can: Can): NavItem[] =>
   NAV_ITEMS.filter(({ permission }) => !permission || can(permission));
 
-export function routeAutorisee(chemin: string, can: Can): boolean {
-  const [, propre] = DROITS_ROUTES.find(([prefix]) => cheminSous(chemin, prefix)) ?? [];
-  const droit = propre ?? navItemDeChemin(chemin)?.permission;
-  return !droit || can(droit);
+export function routeAutorisee(path: string, can: Can): boolean {
+  const [, ownRight] = DROITS_ROUTES.find(([prefix]) => cheminSous(path, prefix)) ?? [];
+  const right = ownRight ?? navItemDeChemin(path)?.permission;
+  return !right || can(right);
 }
 
 export function pageParDefaut(can: Can): string {
@@ -68,33 +62,33 @@ export function pageParDefaut(can: Can): string {
   return navItemsAutorises(can)[0]?.to ?? '/profil';
 }
 
-const MAX_BOUTONS = 5;
+const MAX_BUTTONS = 5;
 
 /** The items that have a button of their own, and those that "Plus" lists. */
-export function repartirItems(items: NavItem[]): { boutons: NavItem[]; autres: NavItem[] } {
-  const place = items.length > MAX_BOUTONS ? MAX_BOUTONS - 1 : MAX_BOUTONS;
-  return { boutons: items.slice(0, place), autres: items.slice(place) };
+export function splitNavItems(items: NavItem[]): { buttons: NavItem[]; others: NavItem[] } {
+  const place = items.length > MAX_BUTTONS ? MAX_BUTTONS - 1 : MAX_BUTTONS;
+  return { buttons: items.slice(0, place), others: items.slice(place) };
 }
 
 interface Position {
-  chemin: string;
+  path: string;
   /** The user's default page. */
-  accueil: string;
+  home: string;
   /** The page just behind the current one in the history. */
-  precedente: string | null;
+  previous: string | null;
 }
 
 /**
  * How the bottom navigation reaches an item: the home page stays one step behind any other item's page, and going
  * from item to item piles nothing up.
  */
-export function mouvementVers(
+export function moveTo(
   { to, prefixes }: NavItem,
-  { chemin, accueil, precedente }: Position,
+  { path, home, previous }: Position,
 ): 'rester' | 'reculer' | 'remplacer' | 'ouvrir' {
-  if (chemin === to) return 'rester';
-  if (to === accueil || prefixes.some((prefix) => cheminSous(chemin, prefix))) {
-    return precedente === to ? 'reculer' : 'remplacer';
+  if (path === to) return 'rester';
+  if (to === home || prefixes.some((prefix) => cheminSous(path, prefix))) {
+    return previous === to ? 'reculer' : 'remplacer';
   }
-  return chemin === accueil ? 'ouvrir' : 'remplacer';
+  return path === home ? 'ouvrir' : 'remplacer';
 }

@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react';
 import { EmptyState } from '../kit/EmptyState';
 import { BordereauxPage } from '../slips/BordereauxPage';
-import { pageParesseuse } from './pageParesseuse';
+import { lazyPage } from './lazyPage';
 
 /** Handed to every page; most use nothing of it. */
 export interface PageProps {
@@ -15,33 +15,33 @@ export interface PageProps {
  * The default page comes with the application; every other one is loaded on first use, from its own file.
  */
 export const PAGES: Record<string, ComponentType<PageProps>> = {
-  '/tableau-de-bord': pageParesseuse(async () => (await import('../dashboard/TableauDeBord')).TableauDeBord),
+  '/tableau-de-bord': lazyPage(async () => (await import('../dashboard/TableauDeBord')).TableauDeBord),
   '/bordereaux': BordereauxPage,
-  '/bordereaux/:id': pageParesseuse(async () => (await import('../collection/BordereauxDetail')).BordereauxDetail),
-  '/produits': Bientot,
-  '/produits/:id': Bientot,
-  '/clients': Bientot,
-  '/clients/:id': Bientot,
-  '/tresorerie': Bientot,
-  '/tresorerie/:id': Bientot,
-  '/livraisons': Bientot,
-  '/livraisons/:id': Bientot,
-  '/employes': Bientot,
-  '/employes/:id': Bientot,
-  '/fournisseurs': Bientot,
-  '/fournisseurs/:id': Bientot,
-  '/fournisseurs/:id/bordereaux/:settlementId': Bientot,
-  '/mouvements-stock': Bientot,
-  '/encaissements': Bientot,
-  '/inventaire': Bientot,
-  '/inventaire/:id': Bientot,
-  '/casse': Bientot,
-  '/casse/:id': Bientot,
-  '/profil': pageParesseuse(async () => (await import('../setup/Profile')).Profile),
-  '/profil/code-presence': pageParesseuse(async () => (await import('../presence/CodePresence')).CodePresence),
+  '/bordereaux/:id': lazyPage(async () => (await import('../collection/BordereauxDetail')).BordereauxDetail),
+  '/produits': ComingSoon,
+  '/produits/:id': ComingSoon,
+  '/clients': ComingSoon,
+  '/clients/:id': ComingSoon,
+  '/tresorerie': ComingSoon,
+  '/tresorerie/:id': ComingSoon,
+  '/livraisons': ComingSoon,
+  '/livraisons/:id': ComingSoon,
+  '/employes': ComingSoon,
+  '/employes/:id': ComingSoon,
+  '/fournisseurs': ComingSoon,
+  '/fournisseurs/:id': ComingSoon,
+  '/fournisseurs/:id/bordereaux/:settlementId': ComingSoon,
+  '/mouvements-stock': ComingSoon,
+  '/encaissements': ComingSoon,
+  '/inventaire': ComingSoon,
+  '/inventaire/:id': ComingSoon,
+  '/casse': ComingSoon,
+  '/casse/:id': ComingSoon,
+  '/profil': lazyPage(async () => (await import('../setup/Profile')).Profile),
+  '/profil/code-presence': lazyPage(async () => (await import('../presence/CodePresence')).CodePresence),
 };
 
 /** Holds the place of a page that is still to be written. */
-function Bientot() {
+function ComingSoon() {
   return <EmptyState icon="horloge" title="Bientôt disponible" />;
 }

@@ -1,20 +1,20 @@
 import { useCallback, useDeferredValue, useEffect, useRef, useState } from 'react';
 import { useSearchParams } from 'react-router';
-import { useAller } from '../kit/aller';
-import { nombre } from '../kit/centimes';
+import { toNumber } from '../kit/cents';
 import { EmptyState } from '../kit/EmptyState';
-import { useWarehouse } from '../kit/entrepots';
 import { messageErreurAvecConseil, nettoyerMessage } from '../kit/erreurLecture';
 import { formatAriary, formatHeure } from '../kit/formats';
-import { Icone } from '../kit/icones';
+import { useGo } from '../kit/go';
+import { Icon } from '../kit/icons';
 import { ListSkeleton } from '../kit/ListSkeleton';
-import { cheminDe } from '../kit/lectures';
-import { useReloadOnReconnect } from '../kit/liaison';
-import { BoutonNote, Note } from '../kit/Note';
+import { Note, NoteButton } from '../kit/Note';
 import { Num } from '../kit/Num';
+import { useReloadOnReconnect } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
+import { recordPath } from '../kit/reads';
 import { WarehouseBar } from '../kit/WarehouseBar';
+import { useWarehouse } from '../kit/warehouses';
 import {
   DEFAULT_LIST_VIEW,
   type ListViewState,
@@ -31,14 +31,14 @@ import './BordereauxPage.css';
 
 /** The slips of the active warehouse. `?recherche=…` opens the list with this search, as if it had been left so. */
 export function BordereauxPage() {
-  const recherche = useSearchParams()[0].get('recherche');
-  const aller = useAller();
+  const search = useSearchParams()[0].get('recherche');
+  const go = useGo();
   useEffect(() => {
-    if (recherche === null) return;
-    saveListViewState({ state: { ...DEFAULT_LIST_VIEW, search: recherche }, scrollY: 0 });
-    aller('/bordereaux', { replace: true });
-  }, [recherche, aller]);
-  return recherche === null && <SlipList />;
+    if (search === null) return;
+    saveListViewState({ state: { ...DEFAULT_LIST_VIEW, search }, scrollY: 0 });
+    go('/bordereaux', { replace: true });
+  }, [search, go]);
+  return search === null && <SlipList />;
 }
 
 const MANY_ROWS = 2 * ROWS_PER_PAGE;
@@ -75,8 +75,8 @@ function SlipList() {
     }));
 
   const search = useSearchInUse();
-  const aller = useAller();
-  const open = useCallback((id: string) => aller(cheminDe('bordereaux', id)), [aller]);
+  const go = useGo();
+  const open = useCallback((id: string) => go(recordPath('bordereaux', id)), [go]);
 
   return (
     <main className="page" onFocus={search.onFocus} onBlur={search.onBlur}>
@@ -85,7 +85,7 @@ function SlipList() {
         subtitle={
           ready ? (
             <Num>
-              {filtered.length} · {formatAriary(filtered.reduce((sum, slip) => sum + nombre(slip.totalAmount), 0))}
+              {filtered.length} · {formatAriary(filtered.reduce((sum, slip) => sum + toNumber(slip.totalAmount), 0))}
             </Num>
           ) : content === 'waiting' ? (
             'Chargement…'
@@ -141,9 +141,9 @@ function SlipList() {
 }
 
 function classOf(content: string, scrolled: boolean): string {
-  if (content !== 'rows') return 'bordereaux--message';
+  if (content !== 'rows') return 'slips--message';
   // Rows that the engine skips have no height yet: a place among them is found only when all are laid out.
-  return scrolled ? 'list bordereaux bordereaux--entiers' : 'list bordereaux';
+  return scrolled ? 'list slips slips--whole' : 'list slips';
 }
 
 interface RefreshStateProps {
@@ -160,18 +160,18 @@ function RefreshState({ lastReadAt, error, perimee, refreshing, onRetry }: Refre
     const readAt = lastReadAt === null ? '—' : formatHeure(new Date(lastReadAt).toISOString());
     return (
       <Note
-        ton="warning"
+        tone="warning"
         role="alert"
-        texte={`Mise à jour impossible (${nettoyerMessage(error)}) — données de ${readAt}`}
-        bouton={refreshing ? <Icone role="attente" /> : <BoutonNote action={onRetry}>Réessayer</BoutonNote>}
+        text={`Mise à jour impossible (${nettoyerMessage(error)}) — données de ${readAt}`}
+        button={refreshing ? <Icon name="attente" /> : <NoteButton action={onRetry}>Réessayer</NoteButton>}
       />
     );
   }
   return (
     perimee && (
-      <p className="bordereaux__etat" role="status">
+      <p className="slips__state" role="status">
         <span>
-          <Icone role="attente" taille={16} />
+          <Icon name="attente" size={16} />
           Mise à jour…
         </span>
       </p>

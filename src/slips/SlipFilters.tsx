@@ -1,11 +1,11 @@
 import type { MouseEvent } from 'react';
-import type { Ton } from '../kit/couleurs';
-import { onduler, vibrer } from '../kit/gestes';
-import { Icone, type RoleIcone } from '../kit/icones';
+import type { Tone } from '../kit/colors';
+import { ripple, vibrate } from '../kit/gestures';
+import { Icon, type IconName } from '../kit/icons';
 import type { StatusFilter } from './slipList';
 import type { AmountFilter } from './slipRecord';
 
-const STATUS_FILTERS: readonly { filter: StatusFilter; label: string; icon: RoleIcone; color: Ton }[] = [
+const STATUS_FILTERS: readonly { filter: StatusFilter; label: string; icon: IconName; color: Tone }[] = [
   { filter: 'validated', label: 'En cours', icon: 'horloge', color: 'brand' },
   { filter: 'archived', label: 'Archivés', icon: 'archiver', color: 'success' },
   { filter: 'litige', label: 'Litiges', icon: 'alerte', color: 'warning' },
@@ -69,9 +69,9 @@ interface ControlProps {
 }
 
 interface SlipStatusFilterChipProps extends ControlProps {
-  icon: RoleIcone;
+  icon: IconName;
   count?: number;
-  color: Ton;
+  color: Tone;
 }
 
 function SlipStatusFilterChip({ active, label, icon, count, color, onClick }: SlipStatusFilterChipProps) {
@@ -82,7 +82,7 @@ function SlipStatusFilterChip({ active, label, icon, count, color, onClick }: Sl
       aria-pressed={active}
       onClick={(event) => choose(event, active, onClick)}
     >
-      <Icone role={icon} taille={16} />
+      <Icon name={icon} size={16} />
       <span>{label}</span>
       <span className="filter__count">{count ?? '—'}</span>
     </button>
@@ -106,8 +106,8 @@ function AmountTab({ active, label, badge = 0, onClick }: ControlProps & { badge
 
 /** The filter in force answers a tap, and stays. */
 function choose(event: MouseEvent, active: boolean, onClick: () => void): void {
-  onduler(event);
+  ripple(event);
   if (active) return;
-  vibrer(8);
+  vibrate(8);
   onClick();
 }

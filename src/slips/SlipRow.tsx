@@ -1,8 +1,8 @@
 import { memo } from 'react';
-import { BANDES_CLIENT } from '../kit/couleurs';
+import { CLIENT_STRIPES } from '../kit/colors';
 import { formatAriary, formatDateHeure } from '../kit/formats';
 import { ListCard } from '../kit/ListCard';
-import { Nom } from '../kit/Num';
+import { Name } from '../kit/Num';
 import { type ServerSlip, slipStatusChip } from './slipRecord';
 
 interface SlipRowProps {
@@ -25,7 +25,7 @@ export const SlipRow = memo(function SlipRow({ slip, idx, isFirstOfClient, group
     <ListCard
       title={
         <>
-          {clientName ? <Nom>{clientName}</Nom> : 'Sans client'}
+          {clientName ? <Name>{clientName}</Name> : 'Sans client'}
           {isFirstOfClient && groupCount > 1 && (
             <>
               {'  '}
@@ -44,7 +44,7 @@ export const SlipRow = memo(function SlipRow({ slip, idx, isFirstOfClient, group
       dateTime={formatDateHeure(date)}
       statusColor={clientPaletteColour(clientName || 'Sans client')}
       animationDelay={idx * ENTER_AFTER_MS}
-      nouveauGroupe={isFirstOfClient && idx > 0}
+      startsGroup={isFirstOfClient && idx > 0}
       onClick={() => onOpen(id)}
     />
   );
@@ -54,5 +54,5 @@ export const SlipRow = memo(function SlipRow({ slip, idx, isFirstOfClient, group
 export function clientPaletteColour(name: string): string {
   let hash = 0;
   for (const character of String(name).trim().toLowerCase().split('')) hash = (hash * 31 + character.charCodeAt(0)) | 0;
-  return BANDES_CLIENT[Math.abs(hash) % BANDES_CLIENT.length]!;
+  return CLIENT_STRIPES[Math.abs(hash) % CLIENT_STRIPES.length]!;
 }

@@ -1,6 +1,6 @@
 import { useDeferredValue, useEffect, useRef } from 'react';
-import { surApproche } from '../kit/approche';
-import { useDernier } from '../kit/useDernier';
+import { onApproach } from '../kit/approach';
+import { useLatest } from '../kit/useLatest';
 import { SlipRow } from './SlipRow';
 import { countOfClient, isFirstOfClient } from './slipList';
 import type { ServerSlip } from './slipRecord';
@@ -46,10 +46,10 @@ export function SlipRows({ slips, filters, visibleCount, onOpen, onMore }: SlipR
 /** Calls once, when it comes near the visible part of the list. */
 function MoreRows({ onNear }: { onNear: () => void }) {
   const marker = useRef<HTMLParagraphElement>(null);
-  const near = useDernier(onNear);
-  useEffect(() => surApproche(marker.current!, 200, () => near.current()), [near]);
+  const near = useLatest(onNear);
+  useEffect(() => onApproach(marker.current!, 200, () => near.current()), [near]);
   return (
-    <p ref={marker} className="bordereaux__suite">
+    <p ref={marker} className="slips__more">
       Chargement…
     </p>
   );

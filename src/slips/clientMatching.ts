@@ -1,5 +1,5 @@
+import { parseList } from '../kit/recordValues';
 import { remembered } from '../kit/remembered';
-import { listeOuTexte } from '../kit/valeurs';
 import { recordsOf, type ServerSlip } from './slipRecord';
 import type { Client } from './slipsCustomer';
 
@@ -40,7 +40,7 @@ export function bordereauDansEntrepot(
   return (
     slip.warehouseId === warehouseId ||
     clientWarehouseIds(clientOfSlip(slip, clients)).includes(warehouseId) ||
-    recordsOf<{ warehouseId?: unknown }>(listeOuTexte(slip.documents)).some(
+    recordsOf<{ warehouseId?: unknown }>(parseList(slip.documents)).some(
       (document) => document.warehouseId === warehouseId,
     )
   );

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { createPhone } from '../../tests/support/phone';
 import { invoice } from '../../tests/support/slipDocuments';
-import { installerPlateforme } from '../link/plateforme';
+import { installPlatform } from '../link/platform';
 import {
   bordereauDansEntrepot,
   buildClientIndex,
@@ -63,7 +63,7 @@ describe('the directory kept for receipts without connection', () => {
   let phone: ReturnType<typeof createPhone>;
   beforeEach(() => {
     phone = createPhone();
-    installerPlateforme(phone.plateforme);
+    installPlatform(phone.platform);
   });
   const names = (activeWarehouseId: string | null, unrestricted = false) =>
     clientsDirectoryForWarehouse({ activeWarehouseId, unrestricted }).map(({ name }) => name);
@@ -93,7 +93,7 @@ describe('the directory kept for receipts without connection', () => {
     saveClientsDirectory([client('C1', 'Zoma')]);
     saveClientsDirectory([client('C2', '')]);
     saveClientsDirectory([]);
-    phone.plateforme.local.ecrire = () => {
+    phone.platform.local.write = () => {
       throw new Error('QuotaExceededError');
     };
     saveClientsDirectory([client('C3', 'Fanja')]);

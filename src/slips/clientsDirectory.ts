@@ -1,4 +1,4 @@
-import { plateforme } from '../link/plateforme';
+import { platform } from '../link/platform';
 import { clientWarehouseIds } from './clientMatching';
 import { recordsOf } from './slipRecord';
 import type { Client } from './slipsCustomer';
@@ -7,7 +7,7 @@ import type { Client } from './slipsCustomer';
  * A copy of the customer list on the phone, so that a cash receipt can be entered for a customer while the server
  * computer cannot be reached. It outlives sessions and restarts.
  */
-const CLE = 'zuvi.mobile.clientsDirectory';
+const KEY = 'zuvi.mobile.clientsDirectory';
 
 export interface ClientsDirectory {
   updatedAt: string;
@@ -30,9 +30,9 @@ export function saveClientsDirectory(clients: readonly Client[]): void {
     .filter(({ id, name }) => id && name)
     .map(toEntry);
   if (entries.length === 0) return;
-  const directory: ClientsDirectory = { updatedAt: new Date(plateforme.maintenant()).toISOString(), clients: entries };
+  const directory: ClientsDirectory = { updatedAt: new Date(platform.now()).toISOString(), clients: entries };
   try {
-    plateforme.local.ecrire(CLE, JSON.stringify(directory));
+    platform.local.write(KEY, JSON.stringify(directory));
   } catch {
     // A full storage keeps the previous directory.
   }
@@ -41,7 +41,7 @@ export function saveClientsDirectory(clients: readonly Client[]): void {
 /** The stored customers by name; none when nothing usable is stored. */
 export function readClientsDirectory(): ClientDirectoryEntry[] {
   try {
-    const stored: Partial<ClientsDirectory> | null = JSON.parse(plateforme.local.lire(CLE) ?? 'null');
+    const stored: Partial<ClientsDirectory> | null = JSON.parse(platform.local.read(KEY) ?? 'null');
     return [...recordsOf<ClientDirectoryEntry>(stored?.clients)].sort((a, b) =>
       String(a.name).localeCompare(String(b.name)),
     );

@@ -1,11 +1,11 @@
-import { jourLocal, jourUtc } from '../kit/jours';
+import { localDay, utcDay } from '../kit/days';
 
 /** Days of slips as "YYYY-MM-DD" on the phone's calendar; an empty text where there is no readable day. */
 
 const DAY_KEY = /^\d{4}-\d{2}-\d{2}$/;
 const DAY_MS = 86_400_000;
 
-export const localDayKey = jourLocal;
+export const localDayKey = localDay;
 
 /** A bare day stays that very day; a time gives the phone's day at that moment. */
 export function toDateKey(value: unknown): string {
@@ -19,7 +19,7 @@ export function toDateKey(value: unknown): string {
 /** Fractions of a day are dropped. */
 export function addDaysToDayKey(key: string, days: number): string {
   const moved = new Date(utcMidnight(key) + Math.trunc(days) * DAY_MS);
-  return Number.isNaN(moved.getTime()) ? '' : jourUtc(moved);
+  return Number.isNaN(moved.getTime()) ? '' : utcDay(moved);
 }
 
 /** 0 when either day is unreadable. */

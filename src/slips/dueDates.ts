@@ -1,4 +1,4 @@
-import { nombre } from '../kit/centimes';
+import { toNumber } from '../kit/cents';
 import { buildClientIndex, type ClientIndex, findSlipClient } from './clientMatching';
 import { addDaysToDayKey, daysBetween, localDayKey, toDateKey } from './dayKeys';
 import type { SettlementSlip } from './slipRecord';
@@ -76,7 +76,7 @@ export function slipDueSummary(
 
 function computeDueInfo(slip: SettlementSlip, index: ClientIndex | undefined, today: string): DueInfo {
   const client = findSlipClient(index, slip);
-  const dueDays = Math.max(0, nombre(client?.paymentDueDays), nombre(client?.packagingDueDays));
+  const dueDays = Math.max(0, toNumber(client?.paymentDueDays), toNumber(client?.packagingDueDays));
   const initialDueDate = addDaysToDayKey(toDateKey(slip.date), dueDays);
   const chosen = toDateKey(slip.rescheduledRecoveryDate);
   const dueDate = chosen || initialDueDate;

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { createPhone } from '../../tests/support/phone';
-import { installerPlateforme } from '../link/plateforme';
+import { installPlatform } from '../link/platform';
 import { DEFAULT_LIST_VIEW, readListViewState, saveListViewState } from './listViewState';
 
 test('the list is remembered for half an hour, and starts anew where nothing usable is stored', () => {
   const phone = createPhone();
-  installerPlateforme(phone.plateforme);
+  installPlatform(phone.platform);
   const anew = { state: DEFAULT_LIST_VIEW, scrollY: 0 };
   const left = { state: { ...DEFAULT_LIST_VIEW, search: 'Rasoa', visibleCount: 120 }, scrollY: 9_500 };
   expect(readListViewState()).toEqual(anew);

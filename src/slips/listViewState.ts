@@ -1,12 +1,12 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
-import { useDernier } from '../kit/useDernier';
-import { type Annuler, age, plateforme } from '../link/plateforme';
+import { useLatest } from '../kit/useLatest';
+import { age, platform, type Stop } from '../link/platform';
 import type { StatusFilter } from './slipList';
 import type { AmountFilter } from './slipRecord';
 
 /** How the slip list was left, so that coming back from a slip shows it at the same place. */
 
-const CLE = 'zuvi.mobile.bordereaux.list.v1';
+const KEY = 'zuvi.mobile.bordereaux.list.v1';
 const LIFE_MS = 1_800_000;
 const SAVE_EVERY_MS = 250;
 
@@ -36,11 +36,11 @@ export interface SavedListView {
 /** The list as it was left in the last half hour, else as it is shown at first. */
 export function readListViewState(): SavedListView {
   try {
-    const { state, scrollY, ts } = JSON.parse(plateforme.session.lire(CLE) ?? '{}');
+    const { state, scrollY, ts } = JSON.parse(platform.session.read(KEY) ?? '{}');
     if (typeof ts === 'number' && age(ts) <= LIFE_MS) {
       return { state: readable({ ...DEFAULT_LIST_VIEW, ...state }), scrollY: Number(scrollY) || 0 };
     }
-    plateforme.session.oublier(CLE);
+    platform.session.remove(KEY);
   } catch {
     // Without the storage the list starts anew.
   }
@@ -55,7 +55,7 @@ const readable = (view: ListViewState): ListViewState =>
 
 export function saveListViewState(view: SavedListView): void {
   try {
-    plateforme.session.ecrire(CLE, JSON.stringify({ ...view, ts: plateforme.maintenant() }));
+    platform.session.write(KEY, JSON.stringify({ ...view, ts: platform.now() }));
   } catch {
     // The list only forgets how it was left.
   }
@@ -71,7 +71,7 @@ export function useScrollRestore(
 ): () => void {
   const scrollY = useRef(opening.scrollY);
   const restored = useRef(opening.scrollY === 0);
-  const latest = useDernier(state);
+  const latest = useLatest(state);
 
   // In the same breath as the rows: the list is not seen to jump.
   useLayoutEffect(() => {
@@ -84,7 +84,7 @@ export function useScrollRestore(
 
   useEffect(() => {
     const container = list.current!;
-    let cancelSave: Annuler | undefined;
+    let cancelSave: Stop | undefined;
     const save = () => {
       cancelSave = undefined;
       saveListViewState({ state: latest.current, scrollY: scrollY.current });
@@ -92,7 +92,7 @@ export function useScrollRestore(
     const follow = () => {
       if (!restored.current) return;
       scrollY.current = container.scrollTop;
-      cancelSave ??= plateforme.apres(SAVE_EVERY_MS, save);
+      cancelSave ??= platform.after(SAVE_EVERY_MS, save);
     };
     container.addEventListener('scroll', follow, { passive: true });
     return () => {

@@ -1,8 +1,8 @@
 import fc from 'fast-check';
 import { describe, expect, test } from 'vitest';
 import { payment } from '../../tests/support/slipDocuments';
-import { centimes } from '../kit/centimes';
-import type { CompanySettings, ServerHealth } from '../kit/lectures';
+import { roundToCent } from '../kit/cents';
+import type { CompanySettings, ServerHealth } from '../kit/reads';
 import {
   arrondisLiesAuPaiement,
   arrondisRetiresDe,
@@ -61,19 +61,19 @@ describe('the plan of a payment', () => {
     const gap = fc.integer({ min: -30_000, max: 30_000 }).map((n) => n / 100);
     const part = fc.record({ due: cents(5_000_000), gap, skipped: fc.boolean() }).map(({ due, gap, skipped }) => ({
       due,
-      paid: skipped ? 0 : Math.max(0, centimes(due - gap)),
+      paid: skipped ? 0 : Math.max(0, roundToCent(due - gap)),
     }));
     fc.assert(
-      fc.property(part, part, fc.integer({ min: 1, max: 1_000 }), (nu, emb, seuil) => {
-        const made = planArrondi(amounts(nu.due, emb.due), amounts(nu.paid, emb.paid), seuil, parPart);
+      fc.property(part, part, fc.integer({ min: 1, max: 1_000 }), (nu, emb, threshold) => {
+        const made = planArrondi(amounts(nu.due, emb.due), amounts(nu.paid, emb.paid), threshold, parPart);
         fc.pre(made !== null);
         const { payNu, payEmb, roundNu, roundEmb, ecart } = made;
         expect(Math.min(payNu, payEmb)).toBeGreaterThanOrEqual(0);
-        expect(centimes(payNu + payEmb)).toBe(centimes(nu.paid + emb.paid));
-        expect(centimes(roundNu + roundEmb)).toBe(ecart);
-        expect(ecartArrondissable(ecart, seuil)).toBe(true);
+        expect(roundToCent(payNu + payEmb)).toBe(roundToCent(nu.paid + emb.paid));
+        expect(roundToCent(roundNu + roundEmb)).toBe(ecart);
+        expect(ecartArrondissable(ecart, threshold)).toBe(true);
         expect(roundNu * roundEmb).toBeGreaterThanOrEqual(0);
-        const left = [centimes(nu.due - payNu - roundNu), centimes(emb.due - payEmb - roundEmb)];
+        const left = [roundToCent(nu.due - payNu - roundNu), roundToCent(emb.due - payEmb - roundEmb)];
         if (made.parPart) {
           expect([payNu, payEmb]).toEqual([nu.paid, emb.paid]);
           expect(Math.min(...left, roundNu, roundEmb)).toBeGreaterThanOrEqual(0);
@@ -83,7 +83,7 @@ describe('the plan of a payment', () => {
   });
 });
 
-test.each<[CompanySettings, ServerHealth | null, enabled: boolean, seuil: number]>([
+test.each<[CompanySettings, ServerHealth | null, enabled: boolean, threshold: number]>([
   [{ roundingEnabled: 1, roundAutoBelow: 250 }, { soldeArrondi: 3 }, true, 250],
   [{ roundingEnabled: '1', roundAutoBelow: 250 }, { soldeArrondi: '2' }, true, 100],
   [{ roundingEnabled: true, roundAutoBelow: 250 }, null, true, 100],

@@ -1,7 +1,7 @@
-import { centimes, nombre } from '../kit/centimes';
+import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriaryCentimes } from '../kit/formats';
-import type { CompanySettings, ServerHealth } from '../kit/lectures';
-import { drapeau } from '../kit/valeurs';
+import type { CompanySettings, ServerHealth } from '../kit/reads';
+import { isTrue } from '../kit/recordValues';
 import { recordsOf, SEUIL_PETIT_SOLDE, type SlipDocument } from './slipRecord';
 
 /**
@@ -9,7 +9,7 @@ import { recordsOf, SEUIL_PETIT_SOLDE, type SlipDocument } from './slipRecord';
  * It is a loss when less was received and a gain when more was; the slip shows it, and no treasury moves by it.
  */
 
-const SEUIL_PAR_DEFAUT = 100;
+const DEFAULT_THRESHOLD = 100;
 
 /** The server computer's report, or null when it could not be read. */
 type Health = ServerHealth | null | undefined;
@@ -30,43 +30,43 @@ export function lireReglageArrondi(company: CompanySettings | null | undefined):
   const { roundingEnabled, roundDownBelow, roundUpFrom, roundAutoBelow } = company;
   return {
     enabled: Number(roundingEnabled) === 1,
-    downBelow: positif(roundDownBelow) ?? REGLAGE_ARRONDI_PAR_DEFAUT.downBelow,
-    upFrom: positif(roundUpFrom) ?? REGLAGE_ARRONDI_PAR_DEFAUT.upFrom,
-    ...(roundAutoBelow !== undefined && { seuil: lireSeuil(roundAutoBelow) }),
+    downBelow: positive(roundDownBelow) ?? REGLAGE_ARRONDI_PAR_DEFAUT.downBelow,
+    upFrom: positive(roundUpFrom) ?? REGLAGE_ARRONDI_PAR_DEFAUT.upFrom,
+    ...(roundAutoBelow !== undefined && { seuil: readThreshold(roundAutoBelow) }),
   };
 }
 
-export const seuilArrondi = (setting: RoundingSetting | null | undefined): number => lireSeuil(setting?.seuil);
+export const seuilArrondi = (setting: RoundingSetting | null | undefined): number => readThreshold(setting?.seuil);
 
 /** The setting with the threshold in force: server computers below level 3 know none but 100. */
 export const reglageArrondiEffectif = (setting: RoundingSetting, health: Health): RoundingSetting => ({
   ...setting,
-  seuil: (niveauArrondiServeur(health) ?? 0) >= 3 ? seuilArrondi(setting) : SEUIL_PAR_DEFAUT,
+  seuil: (niveauArrondiServeur(health) ?? 0) >= 3 ? seuilArrondi(setting) : DEFAULT_THRESHOLD,
 });
 
 /** Shown where a text names the threshold and the setting is out of reach. The last page that read the setting wins. */
-let seuilPetitsRestes = SEUIL_PAR_DEFAUT;
+let shownThreshold = DEFAULT_THRESHOLD;
 
 export function fixerSeuilPetitsRestes(setting: RoundingSetting | null | undefined): number {
-  seuilPetitsRestes = seuilArrondi(setting);
-  return seuilPetitsRestes;
+  shownThreshold = seuilArrondi(setting);
+  return shownThreshold;
 }
 
-export const msgSeuilArrondi = (seuil: number = seuilPetitsRestes): string =>
-  `Écart de moins de ${formatAriaryCentimes(seuil)} : soldé tout seul`;
+export const msgSeuilArrondi = (threshold: number = shownThreshold): string =>
+  `Écart de moins de ${formatAriaryCentimes(threshold)} : soldé tout seul`;
 
 export const MSG_LECTURE_REGLAGE = 'Lecture du réglage d’arrondi…';
 
 /** What the server computer can do; null when its report does not tell. */
-export const serveurAccepteArrondi = (health: Health) => auMoins(health, 1);
+export const serveurAccepteArrondi = (health: Health) => atLeast(health, 1);
 
 /** Settles the gap while a payment is collected. */
-export const serveurSoldeEcart = (health: Health) => auMoins(health, 2);
+export const serveurSoldeEcart = (health: Health) => atLeast(health, 2);
 
 /** Settles the gap of one paid part while the other stays due. */
 export function serveurArrondiParPart(health: Health): boolean | null {
-  const honoursThreshold = auMoins(health, 3);
-  return honoursThreshold && nombre(health?.arrondiParPart) >= 1;
+  const honoursThreshold = atLeast(health, 3);
+  return honoursThreshold && toNumber(health?.arrondiParPart) >= 1;
 }
 
 /** Rounding happens only in such a currency; the others are paid to the cent. */
@@ -84,9 +84,9 @@ export function deviseSansDecimales(currency: unknown): boolean {
 }
 
 /** Whether a gap of this size, loss or gain, may be settled as rounding. */
-export function ecartArrondissable(ecart: number, seuil?: number): boolean {
-  const size = Math.abs(centimes(nombre(ecart)));
-  return size >= SEUIL_PETIT_SOLDE && size < seuilEnVigueur(seuil);
+export function ecartArrondissable(gap: number, threshold?: number): boolean {
+  const size = Math.abs(roundToCent(toNumber(gap)));
+  return size >= SEUIL_PETIT_SOLDE && size < thresholdInForce(threshold);
 }
 
 /** An amount for each part of a slip. */
@@ -114,18 +114,18 @@ export function planArrondi(
   seuil?: number,
   { parPart }: { parPart?: boolean | null } = {},
 ): RoundingPlan | null {
-  if (!estLisible(due) || !estLisible(paid)) return null;
-  const payment: Payment = { due: auCentime(due), paid: auCentime(paid), seuil };
+  if (!isReadable(due) || !isReadable(paid)) return null;
+  const payment: Payment = { due: toCent(due), paid: toCent(paid), seuil };
   // A part that is overpaid already is never rounded.
   if (Math.min(payment.due.nu, payment.due.emb, payment.paid.nu, payment.paid.emb) < 0) return null;
   if (payment.paid.nu + payment.paid.emb === 0) return null;
-  return planGlobal(payment) ?? (parPart === true ? planParPart(payment) : null);
+  return wholePlan(payment) ?? (parPart === true ? planByPart(payment) : null);
 }
 
-const estLisible = (amounts: PartAmounts | null | undefined): amounts is PartAmounts =>
+const isReadable = (amounts: PartAmounts | null | undefined): amounts is PartAmounts =>
   Number.isFinite(amounts?.nu) && Number.isFinite(amounts?.emb);
 
-const auCentime = ({ nu, emb }: PartAmounts): PartAmounts => ({ nu: centimes(nu), emb: centimes(emb) });
+const toCent = ({ nu, emb }: PartAmounts): PartAmounts => ({ nu: roundToCent(nu), emb: roundToCent(emb) });
 
 interface Payment {
   due: PartAmounts;
@@ -133,40 +133,40 @@ interface Payment {
   seuil: number | undefined;
 }
 
-function planGlobal({ due, paid, seuil }: Payment): RoundingPlan | null {
-  const total = centimes(paid.nu + paid.emb);
-  const ecart = centimes(due.nu + due.emb - total);
+function wholePlan({ due, paid, seuil }: Payment): RoundingPlan | null {
+  const total = roundToCent(paid.nu + paid.emb);
+  const ecart = roundToCent(due.nu + due.emb - total);
   if (!ecartArrondissable(ecart, seuil)) return null;
 
   let payNu = paid.nu;
   if ((due.nu - paid.nu) * (due.emb - paid.emb) < 0) {
     // One part was entered too high and the other too low: the cash goes to the goods first, an excess too.
-    payNu = ecart < 0 ? centimes(due.nu - ecart) : Math.min(total, due.nu);
+    payNu = ecart < 0 ? roundToCent(due.nu - ecart) : Math.min(total, due.nu);
   }
-  const payEmb = centimes(total - payNu);
-  return { payNu, payEmb, roundNu: centimes(due.nu - payNu), roundEmb: centimes(due.emb - payEmb), ecart };
+  const payEmb = roundToCent(total - payNu);
+  return { payNu, payEmb, roundNu: roundToCent(due.nu - payNu), roundEmb: roundToCent(due.emb - payEmb), ecart };
 }
 
-function planParPart({ due, paid, seuil }: Payment): RoundingPlan | null {
-  const gapNu = paid.nu > 0 ? centimes(due.nu - paid.nu) : 0;
-  const gapEmb = paid.emb > 0 ? centimes(due.emb - paid.emb) : 0;
+function planByPart({ due, paid, seuil }: Payment): RoundingPlan | null {
+  const gapNu = paid.nu > 0 ? roundToCent(due.nu - paid.nu) : 0;
+  const gapEmb = paid.emb > 0 ? roundToCent(due.emb - paid.emb) : 0;
   if (gapNu < 0 || gapEmb < 0) return null;
   const roundNu = ecartArrondissable(gapNu, seuil) ? gapNu : 0;
   const roundEmb = ecartArrondissable(gapEmb, seuil) ? gapEmb : 0;
-  const ecart = centimes(roundNu + roundEmb);
+  const ecart = roundToCent(roundNu + roundEmb);
   if (!ecartArrondissable(ecart, seuil)) return null;
   return { payNu: paid.nu, payEmb: paid.emb, roundNu, roundEmb, ecart, parPart: true };
 }
 
 export const estPaiementArrondi = (document: SlipDocument | null | undefined): boolean =>
-  drapeau(document?.isRounding) || document?.number === 'ARR';
+  isTrue(document?.isRounding) || document?.number === 'ARR';
 
 /** The roundings that were booked together with a payment. */
 export function arrondisLiesAuPaiement(
   documents: readonly SlipDocument[],
   payment: SlipDocument | null | undefined,
 ): SlipDocument[] {
-  if (!payment || drapeau(payment.isRefund) || estPaiementArrondi(payment)) return [];
+  if (!payment || isTrue(payment.isRefund) || estPaiementArrondi(payment)) return [];
   const [, base] = /^(.+)_(?:product|packaging)$/s.exec(String(payment.id)) ?? [];
   if (!base) return [];
   const ids = [`${base}_round_nu`, `${base}_round_emb`];
@@ -185,22 +185,22 @@ export function arrondisRetiresDe(documents: readonly SlipDocument[], answer: un
 
 /** 0 for a server computer from before rounding, null when the report does not tell. */
 function niveauArrondiServeur(health: Health): number | null {
-  const niveau = nombre(health?.soldeArrondi);
-  if (niveau >= 1) return niveau;
+  const level = toNumber(health?.soldeArrondi);
+  if (level >= 1) return level;
   return health?.ok === true || health?.status === 'ok' ? 0 : null;
 }
 
-function auMoins(health: Health, niveau: number): boolean | null {
-  const actuel = niveauArrondiServeur(health);
-  return actuel === null ? null : actuel >= niveau;
+function atLeast(health: Health, level: number): boolean | null {
+  const current = niveauArrondiServeur(health);
+  return current === null ? null : current >= level;
 }
 
-const positif = (value: unknown): number | undefined => (nombre(value) > 0 ? nombre(value) : undefined);
+const positive = (value: unknown): number | undefined => (toNumber(value) > 0 ? toNumber(value) : undefined);
 
-const seuilEnVigueur = (seuil: number | undefined): number => positif(seuil) ?? SEUIL_PAR_DEFAUT;
+const thresholdInForce = (threshold: number | undefined): number => positive(threshold) ?? DEFAULT_THRESHOLD;
 
 /** A threshold as it was entered: a whole number from 1 to 1000, or 100. */
-function lireSeuil(value: unknown): number {
-  const seuil = nombre(typeof value === 'string' ? value.trim().replace(',', '.') : value);
-  return Number.isInteger(seuil) && seuil >= 1 && seuil <= 1_000 ? seuil : SEUIL_PAR_DEFAUT;
+function readThreshold(value: unknown): number {
+  const threshold = toNumber(typeof value === 'string' ? value.trim().replace(',', '.') : value);
+  return Number.isInteger(threshold) && threshold >= 1 && threshold <= 1_000 ? threshold : DEFAULT_THRESHOLD;
 }

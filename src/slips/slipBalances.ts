@@ -1,4 +1,4 @@
-import { centimes, nombre } from '../kit/centimes';
+import { roundToCent, toNumber } from '../kit/cents';
 import { roundTo } from '../kit/formats';
 import { utcMidnight } from './dayKeys';
 import {
@@ -53,7 +53,7 @@ export const computeSlipBalancesRounded = ({ documents }: Pick<SettlementSlip, '
 
 /** By the old rule, to the cent. */
 export const computeSlipBalancesLegacy = (documents: unknown): RoundedBreakdown =>
-  toCents(split(documents, OLD_RULE), centimes);
+  toCents(split(documents, OLD_RULE), roundToCent);
 
 /** By the old rule, not rounded. */
 export function legacyNuEmbBalances(documents: unknown): { nuBalance: number; embBalance: number } {
@@ -94,8 +94,8 @@ export const avoirsEmballageNets = ({ cnPackagingTotal, packagingSurplus }: Slip
 const DATE_ISO = /^(\d{4}-\d{2}-\d{2})(?:[T ]\d{2}:\d{2}(?::\d{2}(?:\.\d{1,6})?)?(?:Z|[+-]\d{2}:?\d{2})?)?$/;
 
 /** Milliseconds since 1970: a bare day is its midnight in UTC, a time without zone is the phone's. */
-export function lireDateIso(texte: unknown): number | null {
-  const [date, day] = (typeof texte === 'string' && DATE_ISO.exec(texte.trim())) || [];
+export function lireDateIso(text: unknown): number | null {
+  const [date, day] = (typeof text === 'string' && DATE_ISO.exec(text.trim())) || [];
   if (!date || !day || Number.isNaN(utcMidnight(day))) return null;
   const instant = Date.parse(date);
   return Number.isNaN(instant) ? null : instant;
@@ -116,7 +116,7 @@ function split(documents: unknown, rule: SplitRule): SlipBreakdown {
         const part = rule.partOf(line.type);
         if (part) total[part] += valeurLigneTtc(line);
       }
-      if (document.type === 'invoice') invoiced.product += nombre(document.deliveryFee);
+      if (document.type === 'invoice') invoiced.product += toNumber(document.deliveryFee);
     }
   }
 

@@ -1,6 +1,6 @@
-import { centimes, nombre } from '../kit/centimes';
+import { roundToCent, toNumber } from '../kit/cents';
 import { roundTo } from '../kit/formats';
-import { drapeau } from '../kit/valeurs';
+import { isTrue } from '../kit/recordValues';
 import { estPaiementArrondi, type PartAmounts } from './restesArrondi';
 import {
   type DocumentLine,
@@ -32,9 +32,9 @@ export function slipPaymentsSummary(
   for (const document of recordsOf<SlipDocument>(documents)) {
     if (document.type !== 'payment') continue;
     if (corrected && document.paymentType && !['product', 'packaging'].includes(document.paymentType)) continue;
-    const refund = drapeau(document.isRefund);
-    if (estPaiementArrondi(document)) sums[refund ? 'gain' : 'loss'] += nombre(document.amount);
-    else if (refund) sums.refund += nombre(document.amount);
+    const refund = isTrue(document.isRefund);
+    if (estPaiementArrondi(document)) sums[refund ? 'gain' : 'loss'] += toNumber(document.amount);
+    else if (refund) sums.refund += toNumber(document.amount);
   }
   const { gain, loss, refund } = sums;
   return {
@@ -90,9 +90,9 @@ export function buildSlipLedger({ documents }: Pick<SettlementSlip, 'documents'>
   return dated.map(({ doc }) => {
     const type = entryType(doc);
     const { nu, emb } = partAmounts(doc);
-    const raises = type === 'invoice' || (doc.type === 'payment' && drapeau(doc.isRefund));
-    balanceNu = centimes(balanceNu + (raises ? nu : -nu));
-    balanceEmb = centimes(balanceEmb + (raises ? emb : -emb));
+    const raises = type === 'invoice' || (doc.type === 'payment' && isTrue(doc.isRefund));
+    balanceNu = roundToCent(balanceNu + (raises ? nu : -nu));
+    balanceEmb = roundToCent(balanceEmb + (raises ? emb : -emb));
     return {
       id: doc.id,
       date: doc.date ?? '',
@@ -106,7 +106,7 @@ export function buildSlipLedger({ documents }: Pick<SettlementSlip, 'documents'>
       doc,
       balanceNu,
       balanceEmb,
-      balanceTotal: centimes(balanceNu + balanceEmb),
+      balanceTotal: roundToCent(balanceNu + balanceEmb),
     };
   });
 }
@@ -117,7 +117,7 @@ export function isEmptyPayment(document: SlipDocument): boolean {
   const amount: unknown = document.amount;
   const nothing = amount != null && amount !== '' && Math.abs(Number(amount)) < 0.005;
   return (
-    type === 'payment' && nothing && !paymentType && !treasuryId && !drapeau(isRefund) && !estPaiementArrondi(document)
+    type === 'payment' && nothing && !paymentType && !treasuryId && !isTrue(isRefund) && !estPaiementArrondi(document)
   );
 }
 
@@ -144,13 +144,13 @@ export function slipPackagingAggregates({ documents }: Pick<SettlementSlip, 'doc
       if (!item) continue;
       const key = `${item.itemType} ${item.itemId}`;
       const aggregate = items.get(key) ?? { ...item, delivered: 0, returned: 0, remaining: 0, remainingValue: 0 };
-      aggregate[type === 'invoice' ? 'delivered' : 'returned'] += nombre(line.quantity);
+      aggregate[type === 'invoice' ? 'delivered' : 'returned'] += toNumber(line.quantity);
       items.set(key, aggregate);
     }
   }
   for (const item of items.values()) {
     item.remaining = item.delivered - item.returned;
-    item.remainingValue = centimes(item.remaining * item.unitPrice);
+    item.remainingValue = roundToCent(item.remaining * item.unitPrice);
   }
   return [...items.values()].sort(
     (a, b) => Number(b.remaining > 0) - Number(a.remaining > 0) || a.designation.localeCompare(b.designation),
@@ -160,28 +160,28 @@ export function slipPackagingAggregates({ documents }: Pick<SettlementSlip, 'doc
 function entryType(doc: SlipDocument): LedgerEntry['type'] {
   if (doc.type !== 'payment') return doc.type;
   if (estPaiementArrondi(doc)) return 'arrondi';
-  return drapeau(doc.isRefund) ? 'refund' : 'payment';
+  return isTrue(doc.isRefund) ? 'refund' : 'payment';
 }
 
 /** What a document adds to each part or takes off it, to the cent. */
 function partAmounts(doc: SlipDocument): PartAmounts {
   const amounts = { nu: 0, emb: 0 };
   if (doc.type === 'payment') {
-    amounts[doc.paymentType === 'packaging' ? 'emb' : 'nu'] = nombre(doc.amount);
+    amounts[doc.paymentType === 'packaging' ? 'emb' : 'nu'] = toNumber(doc.amount);
   } else if (doc.type === 'invoice' || doc.type === 'creditNote') {
     for (const line of recordsOf<DocumentLine>(doc.lines)) {
       amounts[line.type === 'packaging' ? 'emb' : 'nu'] += valeurLigneTtc(line);
     }
-    if (doc.type === 'invoice') amounts.nu += nombre(doc.deliveryFee);
+    if (doc.type === 'invoice') amounts.nu += toNumber(doc.deliveryFee);
   }
-  return { nu: centimes(amounts.nu), emb: centimes(amounts.emb) };
+  return { nu: roundToCent(amounts.nu), emb: roundToCent(amounts.emb) };
 }
 
 function ledgerTags(type: LedgerEntry['type'], doc: SlipDocument, nu: number, emb: number): LedgerTag[] {
   const part = doc.paymentType === 'packaging' ? LEDGER_TAGS.emb : LEDGER_TAGS.nu;
   switch (type) {
     case 'invoice':
-      return drapeau(doc.isImport) ? [LEDGER_TAGS.import] : [];
+      return isTrue(doc.isImport) ? [LEDGER_TAGS.import] : [];
     case 'creditNote':
       if (doc.creditNoteType === 'cancellation') return [LEDGER_TAGS.cancellation];
       return [...(nu > 0 ? [LEDGER_TAGS.nu] : []), ...(emb > 0 ? [LEDGER_TAGS.emb] : [])];
@@ -203,7 +203,7 @@ function methodTags({ method }: SlipDocument): LedgerTag[] {
 
 function returnableOf(line: DocumentLine) {
   const { bottleId, bottle, crateId, crate } = line;
-  const unitPrice = nombre(line.unitPrice ?? (bottleId ? bottle : crate)?.unitPrice);
+  const unitPrice = toNumber(line.unitPrice ?? (bottleId ? bottle : crate)?.unitPrice);
   if (bottleId) {
     return {
       itemId: bottleId,

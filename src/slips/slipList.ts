@@ -1,5 +1,5 @@
-import { normaliserRecherche } from '../kit/recherche';
 import { remembered } from '../kit/remembered';
+import { normaliserRecherche } from '../kit/search';
 import { bordereauDansEntrepot } from './clientMatching';
 import { type AmountFilter, estEnLitige, matchesAmountFilter, type ServerSlip } from './slipRecord';
 import type { Client } from './slipsCustomer';

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { invoice } from '../../tests/support/slipDocuments';
 import {
-  estActif,
   estEnLitige,
+  isLive,
   matchesAmountFilter,
-  normaliserBordereau,
-  normaliserBordereaux,
+  normalizeSlip,
+  normalizeSlips,
   type SettlementSlip,
   slipStatusChip,
 } from './slipRecord';
@@ -24,23 +24,23 @@ test('lists that arrive as text become lists, and a slip in order stays the same
     mergedFrom: '["S2"]',
   };
 
-  expect(normaliserBordereau(asText)).toEqual({
+  expect(normalizeSlip(asText)).toEqual({
     ...inOrder,
     documents: [{ id: 'FA', type: 'invoice', lines: [{ totalPrice: 5 }] }],
     recoveryDateHistory: history,
     mergedFrom: ['S2'],
   });
-  expect(normaliserBordereau({ id: 'S3', status: 'validated' }).documents).toEqual([]);
+  expect(normalizeSlip({ id: 'S3', status: 'validated' }).documents).toEqual([]);
 
   const list = [inOrder, inOrder];
-  expect(normaliserBordereaux(list)).toBe(list);
-  expect(normaliserBordereaux([inOrder, asText])[0]).toBe(inOrder);
+  expect(normalizeSlips(list)).toBe(list);
+  expect(normalizeSlips([inOrder, asText])[0]).toBe(inOrder);
 });
 
 test('the status says whether a slip is open, disputed, and how it is shown', () => {
   const seen = ['validated', 'litige', 'on_hold', 'archived', 'cancelled', 'merged'].map((status) => [
     slipStatusChip(status).label,
-    estActif({ status }),
+    isLive({ status }),
     estEnLitige({ status }),
   ]);
   expect(seen).toEqual([

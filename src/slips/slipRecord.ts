@@ -1,7 +1,7 @@
-import { nombre } from '../kit/centimes';
-import type { Ton } from '../kit/couleurs';
+import { toNumber } from '../kit/cents';
+import type { Tone } from '../kit/colors';
+import { isTrue, parseList } from '../kit/recordValues';
 import { remembered } from '../kit/remembered';
-import { drapeau, listeOuTexte } from '../kit/valeurs';
 
 /**
  * A settlement slip: what one customer owes, as invoices, credit notes and payments. Each amount belongs to one of two
@@ -56,12 +56,12 @@ export interface SlipDocument {
   clientName?: string | null;
   /** Of a payment or refund: the money, positive. Of the others: a total that no balance reads. */
   amount?: number;
-  /** Read them with `lignesDocument` where the slip did not go through `normaliserBordereau`. */
+  /** Read them with `lignesDocument` where the slip did not go through `normalizeSlip`. */
   lines?: readonly DocumentLine[] | null;
   warehouseId?: string | null;
 
   deliveryFee?: number | null;
-  /** An opening balance taken over from elsewhere. Flags may arrive as 1 or "1": read them with `drapeau`. */
+  /** An opening balance taken over from elsewhere. Flags may arrive as 1 or "1": read them with `isTrue`. */
   isImport?: unknown;
   orderId?: string | null;
 
@@ -146,7 +146,7 @@ export const SEUIL_PETIT_SOLDE = 0.5;
 export interface StatusChip {
   label: string;
   /** Neutral when missing. */
-  tone?: Ton;
+  tone?: Tone;
 }
 
 export const SLIP_STATUS_CHIPS: Readonly<Record<string, StatusChip>> = {
@@ -161,11 +161,11 @@ export const SLIP_STATUS_CHIPS: Readonly<Record<string, StatusChip>> = {
 export const slipStatusChip = (status: string): StatusChip => SLIP_STATUS_CHIPS[status] ?? { label: status };
 
 /** Open to payments, returns and every other change. */
-export const estActif = ({ status }: Pick<SettlementSlip, 'status'>): boolean =>
+export const isLive = ({ status }: Pick<SettlementSlip, 'status'>): boolean =>
   status !== 'archived' && status !== 'cancelled' && status !== 'merged';
 
 export const estEnLitige = (slip: Pick<SettlementSlip, 'status'>): boolean =>
-  estActif(slip) && slip.status !== 'validated';
+  isLive(slip) && slip.status !== 'validated';
 
 export type AmountFilter = 'all' | 'nu' | 'emb';
 
@@ -174,8 +174,8 @@ export function matchesAmountFilter(
   { nuBalance, embBalance }: Pick<SettlementSlip, 'nuBalance' | 'embBalance'>,
   filter: AmountFilter,
 ): boolean {
-  if (filter === 'nu') return nombre(nuBalance) > 0;
-  if (filter === 'emb') return nombre(nuBalance) <= 0 && nombre(embBalance) > 0;
+  if (filter === 'nu') return toNumber(nuBalance) > 0;
+  if (filter === 'emb') return toNumber(nuBalance) <= 0 && toNumber(embBalance) > 0;
   return true;
 }
 
@@ -191,20 +191,20 @@ export const PAYMENT_METHODS: Readonly<Record<PaymentMethod, { label: string; fu
 
 /** The value of a line in its part: goods with their tax, deposits without. */
 export function valeurLigneTtc({ type, totalPrice, vatRate }: DocumentLine): number {
-  return type === 'packaging' ? nombre(totalPrice) : nombre(totalPrice) * (1 + nombre(vatRate) / 100);
+  return type === 'packaging' ? toNumber(totalPrice) : toNumber(totalPrice) * (1 + toNumber(vatRate) / 100);
 }
 
 /** What a payment document takes off the balance. */
 export const montantPaiementSigne = ({ amount, isRefund }: SlipDocument): number =>
-  drapeau(isRefund) ? -nombre(amount) : nombre(amount);
+  isTrue(isRefund) ? -toNumber(amount) : toNumber(amount);
 
 /** The lines of a document, also when they arrive as JSON text. */
 export const lignesDocument = ({ lines }: Pick<SlipDocument, 'lines'>): readonly DocumentLine[] =>
-  recordsOf(listeOuTexte(lines));
+  recordsOf(parseList(lines));
 
 /** With its lists as lists. A slip that is in order comes back as the very same object. */
-export function normaliserBordereau(slip: ServerSlip): SettlementSlip {
-  const documents = mapChanged(recordsOf<SlipDocument>(listeOuTexte(slip.documents)), (document) => {
+export function normalizeSlip(slip: ServerSlip): SettlementSlip {
+  const documents = mapChanged(recordsOf<SlipDocument>(parseList(slip.documents)), (document) => {
     const lines = listOrNone<DocumentLine>(document.lines);
     return lines === document.lines ? document : { ...document, lines };
   });
@@ -215,8 +215,8 @@ export function normaliserBordereau(slip: ServerSlip): SettlementSlip {
   return inOrder ? (slip as SettlementSlip) : { ...slip, documents, recoveryDateHistory, mergedFrom };
 }
 
-export const normaliserBordereaux = remembered(
-  (slips: readonly ServerSlip[]) => mapChanged(slips, normaliserBordereau) as readonly SettlementSlip[],
+export const normalizeSlips = remembered(
+  (slips: readonly ServerSlip[]) => mapChanged(slips, normalizeSlip) as readonly SettlementSlip[],
 );
 
 /** The records among the elements of a list; anything but a list holds none. */
@@ -228,7 +228,7 @@ export function recordsOf<T extends object>(list: unknown): readonly T[] {
 const isRecord = (value: unknown): boolean => typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const listOrNone = <T>(value: unknown): readonly T[] | null | undefined =>
-  value == null ? value : listeOuTexte<T>(value);
+  value == null ? value : parseList<T>(value);
 
 /** Like `map`, but gives the very same list when no element changed. */
 function mapChanged<T>(list: readonly T[], change: (element: T) => T): readonly T[] {

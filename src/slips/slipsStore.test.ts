@@ -32,12 +32,12 @@ const failure = (status: number) => Object.assign(new Error(`Refus ${status}`), 
 async function start({ modules = ['nav:settlements'] } = {}) {
   vi.resetModules();
   const phone = createPhone();
-  const { installerPlateforme } = await import('../link/plateforme');
-  installerPlateforme(phone.plateforme);
+  const { installPlatform } = await import('../link/platform');
+  installPlatform(phone.platform);
   const { setCurrentUser } = await import('../link/session');
   setCurrentUser({ id: 'U1', username: 'u', fullName: 'U', role: 'recouvreur', warehouseIds: [], modules });
   const store = await import('./slipsStore');
-  store.demarrerBordereaux();
+  store.startSlips();
   const watch = async () => {
     const leave = store.watchSlips(() => {});
     await phone.settle();

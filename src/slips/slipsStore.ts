@@ -1,17 +1,17 @@
 import { useSyncExternalStore } from 'react';
-import { cheminDe } from '../kit/lectures';
+import { recordPath } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
-import { type Annuler, age, plateforme } from '../link/plateforme';
-import { sansEchec } from '../link/session';
-import { can } from '../shell/droits';
+import { age, platform, type Stop } from '../link/platform';
+import { safely } from '../link/session';
+import { can } from '../shell/rights';
 import { clientOfSlip } from './clientMatching';
 import { saveClientsDirectory } from './clientsDirectory';
 import { soldesBordereau } from './slipBalances';
 import { nameOrder, rankNames, sortSlips } from './slipList';
 import {
-  normaliserBordereau,
-  normaliserBordereaux,
+  normalizeSlip,
+  normalizeSlips,
   recordsOf,
   SEUIL_PETIT_SOLDE,
   type ServerSlip,
@@ -41,7 +41,7 @@ export class SlipsStore {
 
   /** The same with their lists, in the order of `sortSlips`. Thousands take a slow phone time: made when asked for. */
   get all(): readonly SettlementSlip[] {
-    return normaliserBordereaux(sortSlips(this.slips));
+    return normalizeSlips(sortSlips(this.slips));
   }
 }
 
@@ -97,15 +97,15 @@ export function marquerBordereauxPerimes({ relire = true }: { relire?: boolean }
 /** Reads the list anew when a write was reported since the latest read began. The first read is left to the list page. */
 export function relireBordereauxSiPerimes(): void {
   const wasRead = state.luA !== null || session.running;
-  if (wasRead && plateforme.visible() && session.writes > session.startedCover) void rafraichirBordereaux();
+  if (wasRead && platform.visible() && session.writes > session.startedCover) void rafraichirBordereaux();
 }
 
 /** Follows the session and the phone's screen until the result is called. */
-export function demarrerBordereaux(): Annuler {
+export function startSlips(): Stop {
   const stops = [
-    plateforme.ecouter('zuvi.session.cleared', resetSlipsStore),
-    plateforme.ecouter('zuvi-resume', surRetourPremierPlan),
-    plateforme.surVisibilite(surRetourPremierPlan),
+    platform.on('zuvi.session.cleared', resetSlipsStore),
+    platform.on('zuvi-resume', surRetourPremierPlan),
+    platform.onVisibility(surRetourPremierPlan),
   ];
   return () => {
     for (const stop of stops) stop();
@@ -125,19 +125,19 @@ const JUST_READ_MS = 2_000;
 
 const listeners = new Set<() => void>();
 let pollingPages = 0;
-let stopPolling: Annuler = () => {};
+let stopPolling: Stop = () => {};
 
 export const slipsState = (): SlipsStore => state;
 
-function subscribe(listener: () => void): Annuler {
+function subscribe(listener: () => void): Stop {
   listeners.add(listener);
   return () => void listeners.delete(listener);
 }
 
 /** Keeps the store fresh until the result is called. */
-export function watchSlips(listener: () => void): Annuler {
+export function watchSlips(listener: () => void): Stop {
   const unsubscribe = subscribe(listener);
-  if (pollingPages++ === 0) stopPolling = plateforme.chaque(TICK_MS, pollSlips);
+  if (pollingPages++ === 0) stopPolling = platform.every(TICK_MS, pollSlips);
   pollSlips();
   return () => {
     unsubscribe();
@@ -149,15 +149,15 @@ type Changes = Partial<Omit<SlipsStore, 'all'>>;
 
 function publish(changes: Changes): void {
   state = Object.assign(new SlipsStore(), state, changes);
-  for (const listener of [...listeners]) sansEchec(listener);
+  for (const listener of [...listeners]) safely(listener);
 }
 
 function pollSlips(): void {
-  if (estDue()) startReadIfFree();
+  if (isDue()) startReadIfFree();
 }
 
 /** Time for the next read: failures space the reads out, two or more of them fourfold. */
-function estDue(): boolean {
+function isDue(): boolean {
   const { failures, lastAttempt } = session;
   const { luA, perimee } = state;
   const delay = (luA === null || perimee ? TICK_MS : FRESH_MS) * [1, 2, 4][Math.min(failures, 2)]!;
@@ -172,7 +172,7 @@ function surRetourPremierPlan(): void {
 }
 
 function startReadIfFree(): void {
-  if (plateforme.visible() && !session.running) void startRead();
+  if (platform.visible() && !session.running) void startRead();
 }
 
 // --- One read ---
@@ -198,7 +198,7 @@ async function loadSlips(current: Session): Promise<void> {
   const [slips, clients] = await Promise.allSettled([readSlips(current), readClients(current)]);
   if (session !== current) return;
 
-  const now = plateforme.maintenant();
+  const now = platform.now();
   const changes: Changes = { enCours: false, erreur: null };
   if (slips.status === 'fulfilled') {
     changes.slips = slips.value;
@@ -209,7 +209,7 @@ async function loadSlips(current: Session): Promise<void> {
   if (clients.status === 'fulfilled') {
     changes.clients = clients.value;
     if (clients.value !== state.clients)
-      plateforme.apres(SAVE_CLIENTS_AFTER_MS, () => saveClientsDirectory(clients.value));
+      platform.after(SAVE_CLIENTS_AFTER_MS, () => saveClientsDirectory(clients.value));
   } else if (current.clientsReadAt === undefined) {
     changes.erreur ??= `Clients illisibles : impossible de trier les bordereaux par entrepôt (${messageErreurChargement(clients.reason)})`;
   }
@@ -227,7 +227,7 @@ async function loadSlips(current: Session): Promise<void> {
 
 async function readSlips(current: Session): Promise<readonly ServerSlip[]> {
   const request = apiRequest('/settlementSlips/list');
-  plateforme.apres(0, nameOrder);
+  platform.after(0, nameOrder);
   const answer = await request;
   if (!Array.isArray(answer)) throw new Error('Réponse du serveur inattendue (liste des bordereaux)');
   if (answer === current.slipsAnswer) return state.slips;
@@ -249,7 +249,7 @@ const hasBalances = ({ nuBalance, embBalance }: ServerSlip): boolean =>
   typeof nuBalance === 'number' && typeof embBalance === 'number';
 
 function withBalances(serverSlip: ServerSlip, since: number | null): SettlementSlip {
-  const slip = normaliserBordereau(serverSlip);
+  const slip = normalizeSlip(serverSlip);
   const { nu, emb } = soldesBordereau(slip, since);
   return { ...slip, nuBalance: nu, embBalance: emb };
 }
@@ -260,7 +260,7 @@ async function readClients(current: Session): Promise<readonly Client[]> {
     return state.clients;
   }
   const clients = await lireClientsAvecRelance();
-  current.clientsReadAt = plateforme.maintenant();
+  current.clientsReadAt = platform.now();
   // While the slips are awaited, there is time for what they will need of the customers.
   if (!current.slipsAnswer) rankNames(recordsOf<Client>(clients).map(({ name }) => name));
   clientOfSlip({}, clients);
@@ -279,14 +279,13 @@ export const lireClientsAvecRelance = (): Promise<readonly Client[]> =>
   );
 
 /** A failure that another try may not meet again. One without a status met no answer. */
-export function estErreurReseauOuServeur(erreur: unknown): boolean {
-  const status = (erreur as { status?: unknown } | null | undefined)?.status;
+export function estErreurReseauOuServeur(error: unknown): boolean {
+  const status = (error as { status?: unknown } | null | undefined)?.status;
   return typeof status !== 'number' || status === 0 || status >= 500;
 }
 
-export const messageErreurChargement = (erreur: unknown): string =>
-  String((erreur as { message?: unknown } | null | undefined)?.message ?? erreur ?? '').trim() ||
-  'Erreur de chargement';
+export const messageErreurChargement = (error: unknown): string =>
+  String((error as { message?: unknown } | null | undefined)?.message ?? error ?? '').trim() || 'Erreur de chargement';
 
 // --- Settled slips ---
 
@@ -300,12 +299,12 @@ export const bordereauxAArchiver = (slips: readonly ServerSlip[]): ServerSlip[] 
 async function archiverBordereauxSoldes(current: Session): Promise<void> {
   const settled = bordereauxAArchiver(state.slips);
   if (settled.length === 0) return;
-  const now = new Date(plateforme.maintenant()).toISOString();
+  const now = new Date(platform.now()).toISOString();
   const body = { status: 'archived', archivedAt: now, updatedAt: now };
   for (const { id } of settled) {
     // What is left must not be sent in the name of the next user.
     if (session !== current) return;
-    await apiRequest(cheminDe('settlement_slips', id), { method: 'PATCH', body }).catch(() => {});
+    await apiRequest(recordPath('settlement_slips', id), { method: 'PATCH', body }).catch(() => {});
   }
   if (session === current) await rafraichirBordereaux();
 }

@@ -10,32 +10,32 @@ const answer = { id: 'settlementSplitRuleSince', value: '2026-11-05T08:00:00Z' }
 async function start() {
   vi.resetModules();
   const phone = createPhone();
-  const { installerPlateforme } = await import('../link/plateforme');
-  installerPlateforme(phone.plateforme);
-  const { viderCaches } = await import('../kit/caches');
-  return { phone, viderCaches, ...(await import('./splitRuleSetting')) };
+  const { installPlatform } = await import('../link/platform');
+  installPlatform(phone.platform);
+  const { clearCaches } = await import('../kit/caches');
+  return { phone, clearCaches, ...(await import('./splitRuleSetting')) };
 }
 
 beforeEach(() => void apiRequest.mockReset());
 
 test('the setting is read once for all who ask, and outlives the session but not the server computer', async () => {
-  const { loadSplitRuleSince, splitRuleSinceCache, viderCaches } = await start();
+  const { loadSplitRuleSince, splitRuleSinceCache, clearCaches } = await start();
   apiRequest.mockResolvedValue(answer);
   const both = await Promise.all([loadSplitRuleSince(), loadSplitRuleSince()]);
-  viderCaches('finDeSession');
+  clearCaches('finDeSession');
   expect([...both, await loadSplitRuleSince()]).toEqual(Array(3).fill({ ok: true, value: SINCE }));
   expect(apiRequest.mock.calls).toEqual([['/settings/settlementSplitRuleSince']]);
 
-  viderCaches('autreServeur');
+  clearCaches('autreServeur');
   expect(splitRuleSinceCache()).toBeNull();
 });
 
 test('a read that began at the former server computer tells nothing about the new one', async () => {
-  const { loadSplitRuleSince, splitRuleSinceCache, viderCaches } = await start();
+  const { loadSplitRuleSince, splitRuleSinceCache, clearCaches } = await start();
   let answerLate = (_: unknown) => {};
   apiRequest.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve))).mockResolvedValueOnce({ value: '' });
   const former = loadSplitRuleSince();
-  viderCaches('autreServeur');
+  clearCaches('autreServeur');
   const current = loadSplitRuleSince();
   answerLate(answer);
   expect([await former, await current]).toEqual([

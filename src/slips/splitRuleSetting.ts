@@ -1,5 +1,5 @@
-import { cacheDePage } from '../kit/caches';
-import { cheminDe } from '../kit/lectures';
+import { pageCache } from '../kit/caches';
+import { recordPath } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
 import { lireDateIso } from './slipBalances';
@@ -11,23 +11,23 @@ const SETTING = 'settlementSplitRuleSince';
 /** `value`: milliseconds since 1970, or null when every slip follows the old rule. */
 export type SplitRuleSince = { ok: true; value: number | null } | { ok: false; error: string };
 
-const known = cacheDePage<{ value: number | null }>('regleNuEmballage', 'autreServeur');
+const known = pageCache<{ value: number | null }>('regleNuEmballage', 'autreServeur');
 /** Kept like its answer, so that the read of a former server computer is never waited for. */
-const running = cacheDePage<Promise<SplitRuleSince>>('lectureRegleNuEmballage', 'autreServeur');
+const running = pageCache<Promise<SplitRuleSince>>('lectureRegleNuEmballage', 'autreServeur');
 
 /** What was read, or null until a read succeeds. */
-export const splitRuleSinceCache = (): { value: number | null } | null => known.lire() ?? null;
+export const splitRuleSinceCache = (): { value: number | null } | null => known.read() ?? null;
 
 /** Read once for the whole run; all who ask meanwhile share one read. After a failure the next one reads again. */
 export function loadSplitRuleSince(): Promise<SplitRuleSince> {
-  const answer = known.lire();
+  const answer = known.read();
   if (answer) return Promise.resolve({ ok: true, ...answer });
-  const shared = running.lire();
+  const shared = running.read();
   if (shared) return shared;
   const read = fetchSplitRuleSince().finally(() => {
-    if (running.lire() === read) running.vider();
+    if (running.read() === read) running.clear();
   });
-  running.ecrire(read);
+  running.write(read);
   return read;
 }
 
@@ -39,7 +39,7 @@ export async function fetchSplitRuleSince(): Promise<SplitRuleSince> {
       pauseApresErreurMs: 800,
       attenteFinaleMs: 6_000,
     });
-    return { ok: true, ...(await known.garder(answer)) };
+    return { ok: true, ...(await known.keep(answer)) };
   } catch (error) {
     return { ok: false, error: (error instanceof Error && error.message.trim()) || 'erreur inconnue' };
   }
@@ -58,7 +58,7 @@ export function dateReglageDepuis(answer: unknown): number | null {
 
 async function readSetting(): Promise<{ value: number | null }> {
   try {
-    return { value: dateReglageDepuis(await apiRequest(cheminDe('settings', SETTING))) };
+    return { value: dateReglageDepuis(await apiRequest(recordPath('settings', SETTING))) };
   } catch (error) {
     if ((error as { status?: unknown } | null)?.status === 404) return { value: null };
     throw error;

@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { estJamaisTraduit, plurielAnglais, traduireAvecCache, traduireDateFr, traduireRecursif } from './cascade';
-import { cacheTraductions, indexerCatalogue } from './catalogue';
+import { indexerCatalogue, translationCache } from './catalogue';
 
-const en = (texte: string) => traduireAvecCache(texte, 'en');
+const en = (text: string) => traduireAvecCache(text, 'en');
 
 describe('steps', () => {
   beforeEach(() =>
@@ -51,20 +51,20 @@ describe('steps', () => {
     ['entry that spans a separator', 'Caisse · par Rakoto', 'Cash register · by Rakoto'],
     ['value that would swallow a segment', 'Caisse · 12 dispo', 'Cash register · 12 avail.'],
     ['counted segments', '3 bordereaux · 12 dispo', '3 slips · 12 avail.'],
-  ])('%s', (_, francais, anglais) => expect(en(francais)).toBe(anglais));
+  ])('%s', (_, french, english) => expect(en(french)).toBe(english));
 
   test('gives up below four levels', () => {
-    const emboite = (niveaux: number) => `${'Bonjour '.repeat(niveaux)}Caisse`;
-    expect(en(emboite(4))).toBe('Hello Hello Hello Hello Cash register');
-    expect(en(emboite(5))).toBe('Hello Hello Hello Hello Hello Caisse');
+    const nested = (levels: number) => `${'Bonjour '.repeat(levels)}Caisse`;
+    expect(en(nested(4))).toBe('Hello Hello Hello Hello Cash register');
+    expect(en(nested(5))).toBe('Hello Hello Hello Hello Hello Caisse');
     expect(traduireRecursif('Caisse', 'en', 5)).toBeUndefined();
   });
 });
 
 describe('dates', () => {
   beforeEach(() => indexerCatalogue('de', { 'Du {0} au {1}': 'Vom {0} bis {1}' }));
-  const le = (jour: number, mois: number, annee: number, options: Intl.DateTimeFormatOptions, locale = 'de-DE') =>
-    new Intl.DateTimeFormat(locale, options).format(new Date(annee, mois - 1, jour));
+  const le = (day: number, month: number, year: number, options: Intl.DateTimeFormatOptions, locale = 'de-DE') =>
+    new Intl.DateTimeFormat(locale, options).format(new Date(year, month - 1, day));
 
   test('follow the French form in the language', () => {
     const long = { month: 'long', year: 'numeric' } as const;
@@ -78,8 +78,8 @@ describe('dates', () => {
     expect(traduireDateFr('3 août 2026', 'ar')).toBe(
       le(3, 8, 2026, { ...long, day: 'numeric' }, 'ar-u-ca-gregory-nu-latn'),
     );
-    const jour = (n: number) => le(n, 3, 2026, { ...long, day: 'numeric' });
-    expect(traduireAvecCache('Du 3 mars 2026 au 4 mars 2026', 'de')).toBe(`Vom ${jour(3)} bis ${jour(4)}`);
+    const day = (n: number) => le(n, 3, 2026, { ...long, day: 'numeric' });
+    expect(traduireAvecCache('Du 3 mars 2026 au 4 mars 2026', 'de')).toBe(`Vom ${day(3)} bis ${day(4)}`);
   });
 
   test.each([
@@ -90,14 +90,14 @@ describe('dates', () => {
     ['vendredi juillet 2026', 'weekday without a day'],
     ['3  juillet 2026', 'two spaces'],
     ['le 3 juillet 2026', 'more than a date'],
-  ])('%s is no date: %s', (texte) => expect(traduireDateFr(texte, 'de')).toBeUndefined());
+  ])('%s is no date: %s', (text) => expect(traduireDateFr(text, 'de')).toBeUndefined());
 });
 
 test('never translated as a part: amounts, codes, what has no letter', () => {
-  const jamais = ['', '—', '12:30', '12 500 Ar', '−4,5 %', '(3) kg', 'BRD-2026/014', 'v2.1', 'EMB', 'caisse.voir'];
-  const parfois = ['Ar', 'Caisse', 'a', 'Arriéré', '3 kilos', 'Caisse 3', '12 Ar dus'];
-  expect(jamais.filter((texte) => !estJamaisTraduit(texte))).toEqual([]);
-  expect(parfois.filter(estJamaisTraduit)).toEqual([]);
+  const never = ['', '—', '12:30', '12 500 Ar', '−4,5 %', '(3) kg', 'BRD-2026/014', 'v2.1', 'EMB', 'caisse.voir'];
+  const sometimes = ['Ar', 'Caisse', 'a', 'Arriéré', '3 kilos', 'Caisse 3', '12 Ar dus'];
+  expect(never.filter((text) => !estJamaisTraduit(text))).toEqual([]);
+  expect(sometimes.filter(estJamaisTraduit)).toEqual([]);
 });
 
 test('English plural after a known noun only', () => {
@@ -113,11 +113,11 @@ describe('cache', () => {
   );
 
   test('keeps what was found and what was not, but no text that needs no lookup', () => {
-    for (const texte of ['', '—', '12:30', 'Note']) expect(en(texte)).toBe(texte);
+    for (const text of ['', '—', '12:30', 'Note']) expect(en(text)).toBe(text);
     expect(traduireAvecCache('Caisse', 'hi')).toBe('Caisse');
-    expect(cacheTraductions.size).toBe(0);
-    for (const texte of ['Caisse', 'Rakoto']) en(texte);
-    expect([...cacheTraductions.values()]).toEqual(['Solde', 'Rakoto']);
+    expect(translationCache.size).toBe(0);
+    for (const text of ['Caisse', 'Rakoto']) en(text);
+    expect([...translationCache.values()]).toEqual(['Solde', 'Rakoto']);
   });
 
   test('a translation is not translated again, unless it is a French text too', () => {
@@ -128,8 +128,8 @@ describe('cache', () => {
 
   test('drops the oldest text when full', () => {
     for (let i = 0; i <= 4000; i++) en(`Rabe ${i} !`);
-    expect(cacheTraductions.size).toBe(4000);
-    expect(cacheTraductions.has('en\u0000Rabe 0 !')).toBe(false);
-    expect(cacheTraductions.has('en\u0000Rabe 1 !')).toBe(true);
+    expect(translationCache.size).toBe(4000);
+    expect(translationCache.has('en\u0000Rabe 0 !')).toBe(false);
+    expect(translationCache.has('en\u0000Rabe 1 !')).toBe(true);
   });
 });

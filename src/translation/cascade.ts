@@ -1,13 +1,13 @@
 import {
-  cacheTraductions,
   compilerMotif,
-  couperSource,
-  EMPLACEMENT,
   type IndexCatalogue,
-  indexDe,
+  indexOf,
   type MotifTraduction,
-  motifsParDebut,
-  motifsParFin,
+  PLACEHOLDER,
+  patternsByEnd,
+  patternsByStart,
+  splitSource,
+  translationCache,
 } from './catalogue';
 
 /**
@@ -16,287 +16,285 @@ import {
  * series of steps, until the pieces are known.
  */
 
-const PROFONDEUR_MAX = 4;
+const MAX_DEPTH = 4;
 const CACHE_MAX = 4000;
-const SORTIES_MAX = 16_000;
+const MAX_OUTPUTS = 16_000;
 
 /** Between the segments of a line. Split by it, a text has its segments at the even places. */
-const SEPARATEUR = /( [·—–] )/;
+const SEPARATOR = /( [·—–] )/;
 /** The same, but a dash after a colon stands for an empty value and belongs to its label. */
-const SEPARATEUR_SAUF_VALEUR_VIDE = /( · |(?<!:) [—–] )/;
-const VALEUR_VIDE = /: [—–](?: |$)/;
+const SEPARATOR_UNLESS_EMPTY_VALUE = /( · |(?<!:) [—–] )/;
+const EMPTY_VALUE = /: [—–](?: |$)/;
 
 /** The translation of a text shown to the user, or the text itself where there is none. */
-export function traduireAvecCache(texte: string, langue: string): string {
-  const index = indexDe(langue);
-  if (!texte || !index || !contientLettre(texte)) return texte;
-  const cle = `${langue}\u0000${texte}`;
-  const connu = cacheTraductions.get(cle);
-  if (connu !== undefined) return connu;
-  if (index.sorties.has(texte) && !index.exacts.has(texte)) return texte;
+export function traduireAvecCache(text: string, language: string): string {
+  const index = indexOf(language);
+  if (!text || !index || !contientLettre(text)) return text;
+  const key = `${language}\u0000${text}`;
+  const known = translationCache.get(key);
+  if (known !== undefined) return known;
+  if (index.sorties.has(text) && !index.exacts.has(text)) return text;
 
-  const resultat = traduireRecursif(texte, langue, 0) ?? texte;
-  if (cacheTraductions.size >= CACHE_MAX) {
-    const [plusAncien] = cacheTraductions.keys();
-    cacheTraductions.delete(plusAncien!);
+  const result = traduireRecursif(text, language, 0) ?? text;
+  if (translationCache.size >= CACHE_MAX) {
+    const [oldest] = translationCache.keys();
+    translationCache.delete(oldest!);
   }
-  cacheTraductions.set(cle, resultat);
-  if (resultat !== texte) {
-    if (index.sorties.size >= SORTIES_MAX) index.sorties.clear();
-    index.sorties.add(resultat);
+  translationCache.set(key, result);
+  if (result !== text) {
+    if (index.sorties.size >= MAX_OUTPUTS) index.sorties.clear();
+    index.sorties.add(result);
   }
-  return resultat;
+  return result;
 }
 
-export function traduireRecursif(texte: string, langue: string, profondeur: number): string | undefined {
-  const index = indexDe(langue);
-  if (!index || profondeur > PROFONDEUR_MAX) return undefined;
-  const surLignes = texte.includes('\n');
-  const entier =
-    index.exacts.get(texte) ??
-    traduireDateFr(texte, langue) ??
-    traduireMotif(index, texte, langue, profondeur, surLignes);
-  if (entier !== undefined) return entier;
+export function traduireRecursif(text: string, language: string, depth: number): string | undefined {
+  const index = indexOf(language);
+  if (!index || depth > MAX_DEPTH) return undefined;
+  const multiline = text.includes('\n');
+  const whole =
+    index.exacts.get(text) ?? traduireDateFr(text, language) ?? traduireMotif(index, text, language, depth, multiline);
+  if (whole !== undefined) return whole;
 
-  if (surLignes) {
-    const lignes = traduireParties(texte.split('\n'), langue, profondeur);
-    return lignes?.join('\n') ?? traduireMotif(index, texte, langue, profondeur, false);
+  if (multiline) {
+    const lines = translateParts(text.split('\n'), language, depth);
+    return lines?.join('\n') ?? traduireMotif(index, text, language, depth, false);
   }
-  const coeur = traduireCoeur([isolerBlancs, isolerSymboles, isolerDeuxPoints], texte, langue, profondeur);
-  if (coeur !== undefined) return coeur;
-  if (SEPARATEUR.test(texte)) return traduireSegments(texte, langue, profondeur);
-  return traduireCoeur([isolerNombre], texte, langue, profondeur);
+  const core = translateCore([isolateSpaces, isolateSymbols, isolateColon], text, language, depth);
+  if (core !== undefined) return core;
+  if (SEPARATOR.test(text)) return translateSegments(text, language, depth);
+  return translateCore([isolateNumber], text, language, depth);
 }
 
 /** Each part translated by itself; nothing when no part is known. */
-function traduireParties(parties: string[], langue: string, profondeur: number): string[] | undefined {
-  let traduite = false;
-  const resultat = parties.map((partie) => {
-    const traduction = estJamaisTraduit(partie.trim()) ? undefined : traduireRecursif(partie, langue, profondeur);
-    traduite ||= traduction !== undefined;
-    return traduction ?? partie;
+function translateParts(parts: string[], language: string, depth: number): string[] | undefined {
+  let translated = false;
+  const result = parts.map((part) => {
+    const translation = estJamaisTraduit(part.trim()) ? undefined : traduireRecursif(part, language, depth);
+    translated ||= translation !== undefined;
+    return translation ?? part;
   });
-  return traduite ? resultat : undefined;
+  return translated ? result : undefined;
 }
 
-function traduireSegments(texte: string, langue: string, profondeur: number): string | undefined {
-  if (VALEUR_VIDE.test(texte)) {
-    const segments = texte.split(SEPARATEUR_SAUF_VALEUR_VIDE);
-    const traduits = segments.length > 1 ? traduireParties(segments, langue, profondeur + 1) : undefined;
-    if (traduits) return traduits.join('');
+function translateSegments(text: string, language: string, depth: number): string | undefined {
+  if (EMPTY_VALUE.test(text)) {
+    const segments = text.split(SEPARATOR_UNLESS_EMPTY_VALUE);
+    const translated = segments.length > 1 ? translateParts(segments, language, depth + 1) : undefined;
+    if (translated) return translated.join('');
   }
-  return traduireParties(texte.split(SEPARATEUR), langue, profondeur + 1)?.join('');
+  return translateParts(text.split(SEPARATOR), language, depth + 1)?.join('');
 }
 
 /** Cuts what surrounds a text off: what stands before it, the text that the catalogue may know, what stands after. */
-type Isoler = (texte: string) => [avant: string, coeur: string, apres: string] | undefined;
+type Isolate = (text: string) => [before: string, core: string, after: string] | undefined;
 
-function traduireCoeur(facons: Isoler[], texte: string, langue: string, profondeur: number): string | undefined {
-  for (const isoler of facons) {
-    const parties = isoler(texte);
-    if (!parties) continue;
-    const [avant, coeur, apres] = parties;
-    const traduction = traduireRecursif(coeur, langue, profondeur + 1);
-    if (traduction !== undefined) return avant + traduction + apres;
+function translateCore(ways: Isolate[], text: string, language: string, depth: number): string | undefined {
+  for (const isolate of ways) {
+    const parts = isolate(text);
+    if (!parts) continue;
+    const [before, core, after] = parts;
+    const translation = traduireRecursif(core, language, depth + 1);
+    if (translation !== undefined) return before + translation + after;
   }
   return undefined;
 }
 
-const isolerBlancs: Isoler = (texte) => {
-  const coeur = texte.trim();
-  if (!coeur || coeur === texte) return undefined;
-  const debut = texte.length - texte.trimStart().length;
-  return [texte.slice(0, debut), coeur, texte.slice(debut + coeur.length)];
+const isolateSpaces: Isolate = (text) => {
+  const core = text.trim();
+  if (!core || core === text) return undefined;
+  const start = text.length - text.trimStart().length;
+  return [text.slice(0, start), core, text.slice(start + core.length)];
 };
 
 /** "✓ Enregistré", "→ Voir le bordereau". */
-const isolerSymboles: Isoler = (texte) => {
-  const symboles = /^[^\p{L}\p{N}«"“([{]+(?=[\p{L}«"“(])/u.exec(texte)?.[0];
-  return symboles?.trim() ? [symboles, texte.slice(symboles.length), ''] : undefined;
+const isolateSymbols: Isolate = (text) => {
+  const symbols = /^[^\p{L}\p{N}«"“([{]+(?=[\p{L}«"“(])/u.exec(text)?.[0];
+  return symbols?.trim() ? [symbols, text.slice(symbols.length), ''] : undefined;
 };
 
 /** "Solde :". The space before a colon is French only, so it is dropped. */
-const isolerDeuxPoints: Isoler = (texte) => {
-  const jusquAuSigne = texte.trimEnd();
-  if (!/[:：]$/.test(jusquAuSigne)) return undefined;
-  const coeur = jusquAuSigne.slice(0, -1).trimEnd();
-  return contientLettre(coeur) ? ['', coeur, texte.slice(jusquAuSigne.length - 1)] : undefined;
+const isolateColon: Isolate = (text) => {
+  const upToSign = text.trimEnd();
+  if (!/[:：]$/.test(upToSign)) return undefined;
+  const core = upToSign.slice(0, -1).trimEnd();
+  return contientLettre(core) ? ['', core, text.slice(upToSign.length - 1)] : undefined;
 };
 
 /** "Ligne 3", "Étape 2/5". */
-const isolerNombre: Isoler = (texte) => {
-  const nombre = texte.split(/\s/).pop() ?? '';
-  const coeur = texte.slice(0, texte.length - nombre.length).trimEnd();
-  if (!/^\d+(?:\/\d+)?$/.test(nombre) || !/\p{L}[.)»]?$/u.test(coeur)) return undefined;
-  return coeur.length + nombre.length < texte.length ? ['', coeur, texte.slice(coeur.length)] : undefined;
+const isolateNumber: Isolate = (text) => {
+  const digits = text.split(/\s/).pop() ?? '';
+  const core = text.slice(0, text.length - digits.length).trimEnd();
+  if (!/^\d+(?:\/\d+)?$/.test(digits) || !/\p{L}[.)»]?$/u.test(core)) return undefined;
+  return core.length + digits.length < text.length ? ['', core, text.slice(core.length)] : undefined;
 };
 
 /** Tries the entries with placeholders; the values of the first one that matches are translated in turn. */
 export function traduireMotif(
   index: IndexCatalogue,
-  texte: string,
-  langue: string,
-  profondeur: number,
-  avecLignesSeulement: boolean,
+  text: string,
+  language: string,
+  depth: number,
+  multilineOnly: boolean,
 ): string | undefined {
-  let finConnue: boolean | undefined;
-  const essayer = (motifs: MotifTraduction[]) => {
-    for (const motif of motifs) {
-      if (avecLignesSeulement && !motif.source.includes('\n')) continue;
-      const valeurs = compilerMotif(motif)(texte);
-      if (!valeurs) continue;
-      if (avaleDesSegments(motif, valeurs)) {
-        finConnue ??= dernierSegmentConnu(index, texte);
-        if (finConnue) continue;
+  let endKnown: boolean | undefined;
+  const tryAll = (patterns: MotifTraduction[]) => {
+    for (const pattern of patterns) {
+      if (multilineOnly && !pattern.source.includes('\n')) continue;
+      const values = compilerMotif(pattern)(text);
+      if (!values) continue;
+      if (swallowsSegments(pattern, values)) {
+        endKnown ??= isLastSegmentKnown(index, text);
+        if (endKnown) continue;
       }
-      return remplirCible(motif, valeurs, langue, profondeur);
+      return fillTarget(pattern, values, language, depth);
     }
     return undefined;
   };
   return (
-    essayer(motifsParDebut(index, texte)) ??
-    essayer(motifsParFin(index, texte)) ??
-    essayer(
+    tryAll(patternsByStart(index, text)) ??
+    tryAll(patternsByEnd(index, text)) ??
+    tryAll(
       index.parMilieu.filter(
-        ({ milieu, source }) => texte.includes(milieu) && (!texte.includes('\n') || source.includes('\n')),
+        ({ milieu, source }) => text.includes(milieu) && (!text.includes('\n') || source.includes('\n')),
       ),
     )
   );
 }
 
-function remplirCible(motif: MotifTraduction, valeurs: string[], langue: string, profondeur: number): string {
-  return motif.cible.replace(EMPLACEMENT, (ecrit: string, numero: string, position: number) => {
-    const place = motif.ordre.lastIndexOf(Number(numero));
-    const valeur = valeurs[place];
-    if (valeur === undefined) return ecrit;
-    if (motif.suffixe[place] && /^(?:s|x|e|es|ent)$/.test(valeur)) {
-      return plurielAnglais(langue, valeur, motif.cible.slice(0, position));
+function fillTarget(pattern: MotifTraduction, values: string[], language: string, depth: number): string {
+  return pattern.cible.replace(PLACEHOLDER, (written: string, number: string, position: number) => {
+    const place = pattern.ordre.lastIndexOf(Number(number));
+    const value = values[place];
+    if (value === undefined) return written;
+    if (pattern.suffixe[place] && /^(?:s|x|e|es|ent)$/.test(value)) {
+      return plurielAnglais(language, value, pattern.cible.slice(0, position));
     }
-    return estJamaisTraduit(valeur) ? valeur : (traduireRecursif(valeur, langue, profondeur + 1) ?? valeur);
+    return estJamaisTraduit(value) ? value : (traduireRecursif(value, language, depth + 1) ?? value);
   });
 }
 
 /** "{0} dispo" must not take "Bière · 12 dispo" whole: its first value would reach over a separator. */
-function avaleDesSegments({ source }: MotifTraduction, valeurs: string[]): boolean {
-  const { morceaux } = couperSource(source);
-  if (morceaux[0] || SEPARATEUR.test(source)) return false;
-  let tete = '';
-  for (const [k, valeur] of valeurs.entries()) {
-    tete += valeur;
-    const suivant = morceaux[k + 1]!;
-    if (suivant.trim()) break;
-    tete += suivant;
+function swallowsSegments({ source }: MotifTraduction, values: string[]): boolean {
+  const { pieces } = splitSource(source);
+  if (pieces[0] || SEPARATOR.test(source)) return false;
+  let head = '';
+  for (const [k, value] of values.entries()) {
+    head += value;
+    const next = pieces[k + 1]!;
+    if (next.trim()) break;
+    head += next;
   }
-  return SEPARATEUR.test(tete);
+  return SEPARATOR.test(head);
 }
 
 /** Whether the last segment of a text is known by itself, so that the text is better translated segment by segment. */
-function dernierSegmentConnu(index: IndexCatalogue, texte: string): boolean {
-  const dernier = texte.split(SEPARATEUR).pop()!;
-  if (index.exacts.has(dernier)) return true;
-  if (motifsParDebut(index, dernier).some((motif) => compilerMotif(motif)(dernier))) return true;
+function isLastSegmentKnown(index: IndexCatalogue, text: string): boolean {
+  const last = text.split(SEPARATOR).pop()!;
+  if (index.exacts.has(last)) return true;
+  if (patternsByStart(index, last).some((pattern) => compilerMotif(pattern)(last))) return true;
   return (
-    estListeDeComptes(texte) &&
-    motifsParFin(index, dernier).some((motif) => /^\d[\d\s]*$/.test(compilerMotif(motif)(dernier)?.[0] ?? ''))
+    isListOfCounts(text) &&
+    patternsByEnd(index, last).some((pattern) => /^\d[\d\s]*$/.test(compilerMotif(pattern)(last)?.[0] ?? ''))
   );
 }
 
 /** "3 bordereaux · 12 factures". */
-function estListeDeComptes(texte: string): boolean {
-  const segments = texte.split(' · ');
+function isListOfCounts(text: string): boolean {
+  const segments = text.split(' · ');
   return (
     segments.length > 1 &&
-    !/\s$/.test(texte) &&
+    !/\s$/.test(text) &&
     segments.every((segment) => /^\d[\d\s]*\s\p{L}[^·—–:;!?\n]{0,60}$/u.test(segment))
   );
 }
 
-const JOURS = ['dimanche', 'lundi', 'mardi', 'mercredi', 'jeudi', 'vendredi', 'samedi'];
-const JOURS_ABREGES = ['dim.', 'lun.', 'mar.', 'mer.', 'jeu.', 'ven.', 'sam.'];
-const MOIS = 'janvier février mars avril mai juin juillet août septembre octobre novembre décembre'.split(' ');
-const MOIS_ABREGES = 'janv. févr. mars avr. mai juin juil. août sept. oct. nov. déc.'.split(' ');
+const DAYS = ['dimanche', 'lundi', 'mardi', 'mercredi', 'jeudi', 'vendredi', 'samedi'];
+const SHORT_DAYS = ['dim.', 'lun.', 'mar.', 'mer.', 'jeu.', 'ven.', 'sam.'];
+const MONTHS = 'janvier février mars avril mai juin juillet août septembre octobre novembre décembre'.split(' ');
+const SHORT_MONTHS = 'janv. févr. mars avr. mai juin juil. août sept. oct. nov. déc.'.split(' ');
 const DATE_FR = new RegExp(
-  `^(?:(${auChoix(JOURS, JOURS_ABREGES)}) )?(?:(\\d{1,2}) )?(${auChoix(MOIS, MOIS_ABREGES)}) (\\d{4})$`,
+  `^(?:(${anyOf(DAYS, SHORT_DAYS)}) )?(?:(\\d{1,2}) )?(${anyOf(MONTHS, SHORT_MONTHS)}) (\\d{4})$`,
   'i',
 );
-const LOCALES_DATE: Record<string, string> = {
+const DATE_LOCALES: Record<string, string> = {
   en: 'en-GB',
   de: 'de-DE',
   zh: 'zh-CN',
   hi: 'hi-IN',
   ar: 'ar-u-ca-gregory-nu-latn',
 };
-const formateurs = new Map<string, Intl.DateTimeFormat>();
+const formatters = new Map<string, Intl.DateTimeFormat>();
 
 /** "vendredi 3 juillet 2026" or "juillet 2026" in the form of the language; nothing for a date that does not exist. */
-export function traduireDateFr(texte: string, langue: string): string | undefined {
-  if (texte.length > 40) return undefined;
-  const lu = DATE_FR.exec(texte);
-  if (!lu) return undefined;
-  const [, jourSemaine = '', jour = '', nomMois = '', annee = ''] = lu.map((partie) => partie?.toLowerCase());
-  const moisEntier = MOIS.includes(nomMois);
-  if (!jour && (jourSemaine || !moisEntier)) return undefined;
+export function traduireDateFr(text: string, language: string): string | undefined {
+  if (text.length > 40) return undefined;
+  const match = DATE_FR.exec(text);
+  if (!match) return undefined;
+  const [, weekday = '', day = '', monthName = '', year = ''] = match.map((part) => part?.toLowerCase());
+  const fullMonth = MONTHS.includes(monthName);
+  if (!day && (weekday || !fullMonth)) return undefined;
 
-  const mois = (moisEntier ? MOIS : MOIS_ABREGES).indexOf(nomMois);
+  const month = (fullMonth ? MONTHS : SHORT_MONTHS).indexOf(monthName);
   const date = new Date(0);
-  date.setUTCFullYear(Number(annee), mois, Number(jour || 1));
-  if (date.getUTCMonth() !== mois) return undefined;
-  const jourAbrege = jourSemaine.endsWith('.');
-  if (jourSemaine && (jourAbrege ? JOURS_ABREGES : JOURS)[date.getUTCDay()] !== jourSemaine) return undefined;
+  date.setUTCFullYear(Number(year), month, Number(day || 1));
+  if (date.getUTCMonth() !== month) return undefined;
+  const shortDay = weekday.endsWith('.');
+  if (weekday && (shortDay ? SHORT_DAYS : DAYS)[date.getUTCDay()] !== weekday) return undefined;
 
-  const traduite = formaterDate(date, langue, {
-    weekday: jourSemaine ? (jourAbrege ? 'short' : 'long') : undefined,
-    day: jour ? (jour.length === 2 ? '2-digit' : 'numeric') : undefined,
-    month: jourAbrege || !moisEntier ? 'short' : 'long',
+  const translated = formatDateIn(date, language, {
+    weekday: weekday ? (shortDay ? 'short' : 'long') : undefined,
+    day: day ? (day.length === 2 ? '2-digit' : 'numeric') : undefined,
+    month: shortDay || !fullMonth ? 'short' : 'long',
     year: 'numeric',
   });
-  return traduite && /^\p{Lu}/u.test(texte) ? traduite.charAt(0).toUpperCase() + traduite.slice(1) : traduite;
+  return translated && /^\p{Lu}/u.test(text) ? translated.charAt(0).toUpperCase() + translated.slice(1) : translated;
 }
 
-function formaterDate(date: Date, langue: string, options: Intl.DateTimeFormatOptions): string | undefined {
-  const cle = langue + JSON.stringify(options);
+function formatDateIn(date: Date, language: string, options: Intl.DateTimeFormatOptions): string | undefined {
+  const key = language + JSON.stringify(options);
   try {
-    let formateur = formateurs.get(cle);
-    if (!formateur) {
-      formateur = new Intl.DateTimeFormat(LOCALES_DATE[langue], { ...options, timeZone: 'UTC' });
-      formateurs.set(cle, formateur);
+    let formatter = formatters.get(key);
+    if (!formatter) {
+      formatter = new Intl.DateTimeFormat(DATE_LOCALES[language], { ...options, timeZone: 'UTC' });
+      formatters.set(key, formatter);
     }
-    return formateur.format(date);
+    return formatter.format(date);
   } catch {
     return undefined;
   }
 }
 
-function auChoix(...listes: string[][]): string {
-  return listes.flat().join('|').replace(/\./g, '\\.');
+function anyOf(...lists: string[][]): string {
+  return lists.flat().join('|').replace(/\./g, '\\.');
 }
 
 /** A value, line or segment that stays as it is: without letters, an amount, a code. */
-export function estJamaisTraduit(texte: string): boolean {
-  return !contientLettre(texte) || estMontant(texte) || estCode(texte);
+export function estJamaisTraduit(text: string): boolean {
+  return !contientLettre(text) || isAmount(text) || isCode(text);
 }
 
-export function contientLettre(texte: string): boolean {
-  return /\p{L}/u.test(texte);
+export function contientLettre(text: string): boolean {
+  return /\p{L}/u.test(text);
 }
 
 /** "12 500 Ar", "-4,5 %", "3 kg". */
-export function estMontant(texte: string): boolean {
-  return /^(?=\D*\d)[\s\d.,:%+\-−–/()]+(?:Ar|Ariary|g|kg|L|l|cl|CL|ml|mL)?$/.test(texte);
+export function isAmount(text: string): boolean {
+  return /^(?=\D*\d)[\s\d.,:%+\-−–/()]+(?:Ar|Ariary|g|kg|L|l|cl|CL|ml|mL)?$/.test(text);
 }
 
-function estCode(texte: string): boolean {
+function isCode(text: string): boolean {
   return (
-    /^(?=\D*\d)[\p{L}\d_\-./#:]+$/u.test(texte) || // "BRD-2026/014", "v2.1", "12h30"
-    /^[A-Z0-9_\-./#]{2,}$/.test(texte) || // "EMB"
-    /^[a-z][A-Za-z0-9]*[_:.-][A-Za-z0-9_:.-]*$/.test(texte) // "tresorerie.caisse_voir"
+    /^(?=\D*\d)[\p{L}\d_\-./#:]+$/u.test(text) || // "BRD-2026/014", "v2.1", "12h30"
+    /^[A-Z0-9_\-./#]{2,}$/.test(text) || // "EMB"
+    /^[a-z][A-Za-z0-9]*[_:.-][A-Za-z0-9_:.-]*$/.test(text) // "tresorerie.caisse_voir"
   );
 }
 
-const NOMS_ANGLAIS =
+const ENGLISH_NOUNS =
   /(?:^|[^A-Za-z])(?:item|account|order|line|invoice|note|slip|product|transfer|record|document|register|crate|bottle|client|customer|supplier|payment|employee|sheet|file|row|field|choice|benefit)$/i;
 
 /** What stands for a French ending: an English plural after the nouns that take one, else nothing. */
-export function plurielAnglais(langue: string, terminaison: string, avant: string): string {
-  return langue === 'en' && terminaison === 's' && NOMS_ANGLAIS.test(avant) ? 's' : '';
+export function plurielAnglais(language: string, ending: string, before: string): string {
+  return language === 'en' && ending === 's' && ENGLISH_NOUNS.test(before) ? 's' : '';
 }

@@ -1,13 +1,13 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 
-let langue: typeof import('../link/langue');
+let language: typeof import('../link/language');
 let catalogue: typeof import('./catalogue');
 let cascade: typeof import('./cascade');
 
 beforeEach(async () => {
   vi.resetModules();
-  langue = await import('../link/langue');
+  language = await import('../link/language');
   catalogue = await import('./catalogue');
   cascade = await import('./cascade');
 });
@@ -23,31 +23,31 @@ describe('loading', () => {
   });
 
   test('a catalogue is fetched once for all who ask at once, and again after a failure', async () => {
-    const lectures = vi
+    const readings = vi
       .fn()
       .mockRejectedValueOnce(new Error('offline'))
       .mockResolvedValue({ default: { Caisse: 'Kasse' } });
-    vi.doMock('./catalogues/de.json', lectures);
-    const charger = () => Promise.all([catalogue.chargerCatalogue('de'), catalogue.chargerCatalogue('de')]);
+    vi.doMock('./catalogues/de.json', readings);
+    const load = () => Promise.all([catalogue.chargerCatalogue('de'), catalogue.chargerCatalogue('de')]);
 
-    expect(await charger()).toEqual([false, false]);
-    expect(lectures).toHaveBeenCalledTimes(1);
+    expect(await load()).toEqual([false, false]);
+    expect(readings).toHaveBeenCalledTimes(1);
     expect(cascade.traduireAvecCache('Caisse', 'de')).toBe('Caisse');
 
-    expect(await charger()).toEqual([true, true]);
-    expect(lectures).toHaveBeenCalledTimes(2);
+    expect(await load()).toEqual([true, true]);
+    expect(readings).toHaveBeenCalledTimes(2);
     expect(cascade.traduireAvecCache('Caisse', 'de')).toBe('Kasse');
     vi.doUnmock('./catalogues/de.json');
   });
 
   test.each(['en', 'de', 'zh', 'hi', 'ar'])('the catalogue %s loads, and keeps values and lines', async (code) => {
     expect(await catalogue.chargerCatalogue(code)).toBe(true);
-    const { default: entrees } = await import(`./catalogues/${code}.json`);
-    const ossature = (texte: string) => (texte.match(/\{\d+\}|\n/g) ?? []).sort().join();
-    const fautes = Object.entries<string>(entrees).filter(
-      ([source, cible]) => !cible || ossature(source) !== ossature(cible),
+    const { default: entries } = await import(`./catalogues/${code}.json`);
+    const skeleton = (text: string) => (text.match(/\{\d+\}|\n/g) ?? []).sort().join();
+    const faults = Object.entries<string>(entries).filter(
+      ([source, target]) => !target || skeleton(source) !== skeleton(target),
     );
-    expect(fautes).toEqual([]);
+    expect(faults).toEqual([]);
   });
 });
 
@@ -55,10 +55,10 @@ describe('index', () => {
   test('a new catalogue replaces the earlier one, forgets what was found and tells the page once', () => {
     catalogue.indexerCatalogue('en', { Caisse: 'Till' });
     expect(cascade.traduireAvecCache('Caisse', 'en')).toBe('Till');
-    const prevenu = vi.fn();
-    langue.onLanguageChange(prevenu);
+    const told = vi.fn();
+    language.onLanguageChange(told);
     catalogue.indexerCatalogue('en', { Caisse: 'Cash register' });
-    expect(prevenu).toHaveBeenCalledTimes(1);
+    expect(told).toHaveBeenCalledTimes(1);
     expect(cascade.traduireAvecCache('Caisse', 'en')).toBe('Cash register');
   });
 
@@ -73,8 +73,8 @@ describe('index', () => {
       'Sans valeur': '',
       Nombre: 12,
     });
-    const index = catalogue.indexDe('en')!;
-    const sources = (motifs: { source: string }[] | undefined) => motifs?.map(({ source }) => source);
+    const index = catalogue.indexOf('en')!;
+    const sources = (patterns: { source: string }[] | undefined) => patterns?.map(({ source }) => source);
     expect(sources(index.parDebut.get('Client'))).toEqual(['Client {0} introuvable', 'Client {0}']);
     expect(sources(index.parDebut.get('BL '))).toEqual(['BL {0}']);
     expect(sources(index.parFin.get('ereaux'))).toEqual(['{0} bordereaux']);
@@ -82,26 +82,26 @@ describe('index', () => {
     expect(index.exacts.size).toBe(0);
   });
 
-  test.each([[undefined], [null], ['text'], [[]]])('%j is an empty catalogue', (contenu) => {
-    catalogue.indexerCatalogue('en', contenu);
+  test.each([[undefined], [null], ['text'], [[]]])('%j is an empty catalogue', (content) => {
+    catalogue.indexerCatalogue('en', content);
     expect(cascade.traduireAvecCache('Caisse', 'en')).toBe('Caisse');
   });
 });
 
 describe('matching', () => {
-  const valeurs = (source: string, texte: string) =>
-    catalogue.compilerMotif({ source, cible: '', poids: 0, milieu: '', ordre: [], suffixe: [] })(texte);
+  const values = (source: string, text: string) =>
+    catalogue.compilerMotif({ source, cible: '', poids: 0, milieu: '', ordre: [], suffixe: [] })(text);
 
   test('finds the values that a lazy regular expression finds', () => {
-    const morceau = fc.string({ unit: fc.constantFrom('a', 'b', ' ', '\n'), maxLength: 3 });
+    const piece = fc.string({ unit: fc.constantFrom('a', 'b', ' ', '\n'), maxLength: 3 });
     fc.assert(
       fc.property(
-        fc.array(morceau, { minLength: 2, maxLength: 5 }),
+        fc.array(piece, { minLength: 2, maxLength: 5 }),
         fc.string({ unit: fc.constantFrom('a', 'b', ' ', '\n'), maxLength: 14 }),
-        (morceaux, texte) => {
-          const source = morceaux.reduce((debut, suite, i) => `${debut}{${i - 1}}${suite}`);
-          const attendu = new RegExp(`^${morceaux.join('([^]*?)')}$`).exec(texte);
-          expect(valeurs(source, texte)).toEqual(attendu ? attendu.slice(1) : undefined);
+        (pieces, text) => {
+          const source = pieces.reduce((start, next, i) => `${start}{${i - 1}}${next}`);
+          const expected = new RegExp(`^${pieces.join('([^]*?)')}$`).exec(text);
+          expect(values(source, text)).toEqual(expected ? expected.slice(1) : undefined);
         },
       ),
       { numRuns: 5000 },
@@ -109,8 +109,8 @@ describe('matching', () => {
   });
 
   test('a long text that does not match costs nothing', () => {
-    const debut = performance.now();
-    expect(valeurs('{0} a {1} a {2} a {3} a {4} a {5} fin', ' a '.repeat(20_000))).toBeUndefined();
-    expect(performance.now() - debut).toBeLessThan(1000);
+    const start = performance.now();
+    expect(values('{0} a {1} a {2} a {3} a {4} a {5} fin', ' a '.repeat(20_000))).toBeUndefined();
+    expect(performance.now() - start).toBeLessThan(1000);
   });
 });

@@ -1,4 +1,4 @@
-import { langueValide, notifierLangue } from '../link/langue';
+import { langueValide, notifyLanguage } from '../link/language';
 
 /** The translations of one language, looked up by French text. French itself never has an index. */
 export interface IndexCatalogue {
@@ -22,7 +22,7 @@ export interface MotifTraduction {
   /** For entries of `parMilieu`: the longest literal piece. */
   milieu: string;
   /** The three fields below are filled by `compilerMotif`, when the entry is first tried. */
-  expr?: Appariement;
+  expr?: Matcher;
   /** The placeholder numbers in the order of the source. */
   ordre: number[];
   /** Per position: the placeholder is glued to the end of a word, so it may hold a French ending ("s", "ent"). */
@@ -30,11 +30,11 @@ export interface MotifTraduction {
 }
 
 /** The values that a text holds at the placeholders of an entry, or nothing when it does not match. */
-export type Appariement = (texte: string) => string[] | undefined;
+export type Matcher = (text: string) => string[] | undefined;
 
-export const EMPLACEMENT = /\{(\d+)\}/g;
+export const PLACEHOLDER = /\{(\d+)\}/g;
 
-const LONGUEUR_CLE = 6;
+const KEY_LENGTH = 6;
 
 const CATALOGUES: Record<string, () => Promise<{ default: unknown }>> = {
   en: () => import('./catalogues/en.json'),
@@ -44,40 +44,40 @@ const CATALOGUES: Record<string, () => Promise<{ default: unknown }>> = {
   ar: () => import('./catalogues/ar.json'),
 };
 
-const indexParLangue = new Map<string, IndexCatalogue>();
-const chargements = new Map<string, Promise<boolean>>();
+const indexByLanguage = new Map<string, IndexCatalogue>();
+const loads = new Map<string, Promise<boolean>>();
 
 /** What the cascade found so far, in all languages. It stands here because each new catalogue makes it void. */
-export const cacheTraductions = new Map<string, string>();
+export const translationCache = new Map<string, string>();
 
-export function indexDe(langue: string): IndexCatalogue | undefined {
-  return indexParLangue.get(langue);
+export function indexOf(language: string): IndexCatalogue | undefined {
+  return indexByLanguage.get(language);
 }
 
 /** Whether the language can be shown. Fetches its catalogue on first use, and again after a failure. */
-export function chargerCatalogue(langue: string): Promise<boolean> {
-  if (langue === 'fr' || indexParLangue.has(langue)) return Promise.resolve(true);
-  let chargement = chargements.get(langue);
-  if (!chargement) {
-    chargement = lireCatalogue(langue).finally(() => chargements.delete(langue));
-    chargements.set(langue, chargement);
+export function chargerCatalogue(language: string): Promise<boolean> {
+  if (language === 'fr' || indexByLanguage.has(language)) return Promise.resolve(true);
+  let loading = loads.get(language);
+  if (!loading) {
+    loading = readCatalogue(language).finally(() => loads.delete(language));
+    loads.set(language, loading);
   }
-  return chargement;
+  return loading;
 }
 
-async function lireCatalogue(langue: string): Promise<boolean> {
-  const importer = CATALOGUES[langue];
+async function readCatalogue(language: string): Promise<boolean> {
+  const importer = CATALOGUES[language];
   if (!importer) return false;
   try {
-    indexerCatalogue(langue, (await importer()).default);
+    indexerCatalogue(language, (await importer()).default);
     return true;
   } catch {
     return false;
   }
 }
 
-export function indexerCatalogue(langue: string, catalogue: unknown): void {
-  if (langue === 'fr' || !langueValide(langue)) return;
+export function indexerCatalogue(language: string, catalogue: unknown): void {
+  if (language === 'fr' || !langueValide(language)) return;
   const index: IndexCatalogue = {
     exacts: new Map(),
     parDebut: new Map(),
@@ -85,76 +85,76 @@ export function indexerCatalogue(langue: string, catalogue: unknown): void {
     parMilieu: [],
     sorties: new Set(),
   };
-  const entrees = typeof catalogue === 'object' && catalogue ? Object.entries(catalogue) : [];
-  for (const [source, cible] of entrees) {
-    if (!source || !cible || typeof cible !== 'string') continue;
-    if (cible !== source) index.sorties.add(cible);
-    const morceaux = source.includes('{') ? couperSource(source).morceaux : [source];
-    if (morceaux.length === 1) index.exacts.set(source, cible);
-    else classerMotif(index, source, cible, morceaux);
+  const entries = typeof catalogue === 'object' && catalogue ? Object.entries(catalogue) : [];
+  for (const [source, target] of entries) {
+    if (!source || !target || typeof target !== 'string') continue;
+    if (target !== source) index.sorties.add(target);
+    const pieces = source.includes('{') ? splitSource(source).pieces : [source];
+    if (pieces.length === 1) index.exacts.set(source, target);
+    else filePattern(index, source, target, pieces);
   }
-  for (const motifs of [...index.parDebut.values(), ...index.parFin.values(), index.parMilieu]) {
-    motifs.sort((a, b) => b.poids - a.poids);
+  for (const patterns of [...index.parDebut.values(), ...index.parFin.values(), index.parMilieu]) {
+    patterns.sort((a, b) => b.poids - a.poids);
   }
-  indexParLangue.set(langue, index);
-  cacheTraductions.clear();
-  notifierLangue();
+  indexByLanguage.set(language, index);
+  translationCache.clear();
+  notifyLanguage();
 }
 
-function classerMotif(index: IndexCatalogue, source: string, cible: string, morceaux: string[]): void {
-  const motif: MotifTraduction = { source, cible, poids: morceaux.join('').length, milieu: '', ordre: [], suffixe: [] };
-  const debut = morceaux[0]!;
-  const fin = morceaux[morceaux.length - 1]!;
-  if (debut) ranger(index.parDebut, debut.slice(0, LONGUEUR_CLE), motif);
-  else if (fin) ranger(index.parFin, fin.slice(-LONGUEUR_CLE), motif);
+function filePattern(index: IndexCatalogue, source: string, cible: string, pieces: string[]): void {
+  const pattern: MotifTraduction = { source, cible, poids: pieces.join('').length, milieu: '', ordre: [], suffixe: [] };
+  const start = pieces[0]!;
+  const end = pieces[pieces.length - 1]!;
+  if (start) put(index.parDebut, start.slice(0, KEY_LENGTH), pattern);
+  else if (end) put(index.parFin, end.slice(-KEY_LENGTH), pattern);
   else {
-    motif.milieu = morceaux.reduce((long, morceau) => (morceau.length > long.length ? morceau : long));
+    pattern.milieu = pieces.reduce((long, piece) => (piece.length > long.length ? piece : long));
     // " · " or "/" between two values would match nearly every text.
-    if (/\p{L}{2}/u.test(motif.milieu)) index.parMilieu.push(motif);
+    if (/\p{L}{2}/u.test(pattern.milieu)) index.parMilieu.push(pattern);
   }
 }
 
-function ranger(casiers: Map<string, MotifTraduction[]>, cle: string, motif: MotifTraduction): void {
-  const casier = casiers.get(cle);
-  if (casier) casier.push(motif);
-  else casiers.set(cle, [motif]);
+function put(buckets: Map<string, MotifTraduction[]>, key: string, pattern: MotifTraduction): void {
+  const bucket = buckets.get(key);
+  if (bucket) bucket.push(pattern);
+  else buckets.set(key, [pattern]);
 }
 
 /** The entries that may match the text by its beginning, those filed under the longest beginning first. */
-export function motifsParDebut(index: IndexCatalogue, texte: string): MotifTraduction[] {
-  return reunir(index.parDebut, texte, (longueur) => texte.slice(0, longueur));
+export function patternsByStart(index: IndexCatalogue, text: string): MotifTraduction[] {
+  return gather(index.parDebut, text, (length) => text.slice(0, length));
 }
 
 /** The same by the end of the text. */
-export function motifsParFin(index: IndexCatalogue, texte: string): MotifTraduction[] {
-  return reunir(index.parFin, texte, (longueur) => texte.slice(-longueur));
+export function patternsByEnd(index: IndexCatalogue, text: string): MotifTraduction[] {
+  return gather(index.parFin, text, (length) => text.slice(-length));
 }
 
-function reunir(casiers: Map<string, MotifTraduction[]>, texte: string, cle: (longueur: number) => string) {
-  const motifs: MotifTraduction[] = [];
-  for (let longueur = Math.min(LONGUEUR_CLE, texte.length); longueur > 0; longueur--) {
-    const casier = casiers.get(cle(longueur));
-    if (casier) motifs.push(...casier);
+function gather(buckets: Map<string, MotifTraduction[]>, text: string, key: (length: number) => string) {
+  const patterns: MotifTraduction[] = [];
+  for (let length = Math.min(KEY_LENGTH, text.length); length > 0; length--) {
+    const bucket = buckets.get(key(length));
+    if (bucket) patterns.push(...bucket);
   }
-  return motifs;
+  return patterns;
 }
 
-export function compilerMotif(motif: MotifTraduction): Appariement {
-  if (!motif.expr) {
-    const { morceaux, numeros } = couperSource(motif.source);
-    motif.ordre = numeros;
-    motif.suffixe = numeros.map((_, k) => /\p{L}$/u.test(morceaux[k]!) && !/^\p{L}/u.test(morceaux[k + 1]!));
-    motif.expr = apparier(morceaux);
+export function compilerMotif(pattern: MotifTraduction): Matcher {
+  if (!pattern.expr) {
+    const { pieces, numbers } = splitSource(pattern.source);
+    pattern.ordre = numbers;
+    pattern.suffixe = numbers.map((_, k) => /\p{L}$/u.test(pieces[k]!) && !/^\p{L}/u.test(pieces[k + 1]!));
+    pattern.expr = matcherOf(pieces);
   }
-  return motif.expr;
+  return pattern.expr;
 }
 
 /** "{0} et {1}" → pieces "", " et ", "" and numbers 0, 1. */
-export function couperSource(source: string): { morceaux: string[]; numeros: number[] } {
-  const parties = source.split(EMPLACEMENT);
+export function splitSource(source: string): { pieces: string[]; numbers: number[] } {
+  const parts = source.split(PLACEHOLDER);
   return {
-    morceaux: parties.filter((_, i) => i % 2 === 0),
-    numeros: parties.filter((_, i) => i % 2 === 1).map(Number),
+    pieces: parts.filter((_, i) => i % 2 === 0),
+    numbers: parts.filter((_, i) => i % 2 === 1).map(Number),
   };
 }
 
@@ -162,23 +162,23 @@ export function couperSource(source: string): { morceaux: string[]; numeros: num
  * Each value as short as possible, the whole text used up. Placing every piece as far left as it goes, and the last one
  * at the end, finds the same values as a regular expression would, without its slow cases.
  */
-function apparier(morceaux: string[]): Appariement {
-  const debut = morceaux[0]!;
-  const fin = morceaux[morceaux.length - 1]!;
-  const milieux = morceaux.slice(1, -1);
-  return (texte) => {
-    const limite = texte.length - fin.length;
-    if (!texte.startsWith(debut) || !texte.endsWith(fin)) return undefined;
-    const valeurs: string[] = [];
-    let position = debut.length;
-    for (const morceau of milieux) {
-      const place = texte.indexOf(morceau, position);
+function matcherOf(pieces: string[]): Matcher {
+  const start = pieces[0]!;
+  const end = pieces[pieces.length - 1]!;
+  const middles = pieces.slice(1, -1);
+  return (text) => {
+    const limit = text.length - end.length;
+    if (!text.startsWith(start) || !text.endsWith(end)) return undefined;
+    const values: string[] = [];
+    let position = start.length;
+    for (const piece of middles) {
+      const place = text.indexOf(piece, position);
       if (place < 0) return undefined;
-      valeurs.push(texte.slice(position, place));
-      position = place + morceau.length;
+      values.push(text.slice(position, place));
+      position = place + piece.length;
     }
-    if (position > limite) return undefined;
-    valeurs.push(texte.slice(position, limite));
-    return valeurs;
+    if (position > limit) return undefined;
+    values.push(text.slice(position, limit));
+    return values;
   };
 }

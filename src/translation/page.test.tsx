@@ -2,14 +2,14 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { appliquerLangue } from '../link/langue';
+import { appliquerLangue } from '../link/language';
 import { indexerCatalogue } from './catalogue';
 import {
   attacherTraductionPage,
   reinitialiserTraductionDom,
   traduire,
   traduireDocumentHtml,
-  traduireSuite,
+  translateRun,
 } from './page';
 
 (globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true;
@@ -43,25 +43,25 @@ describe('one text', () => {
     ['\n      Rien n’a été enregistré.\n      Réessayez.', ' Nothing was saved. Try again.'],
     ['Chercher\u00a0un client', 'Search for a customer'],
     ['Rakoto\n  et fils', 'Rakoto\n  et fils'],
-  ])('%j → %j', (francais, anglais) => expect(traduire(francais, 'en')).toBe(anglais));
+  ])('%j → %j', (french, english) => expect(traduire(french, 'en')).toBe(english));
 
   test('pieces side by side are one sentence where the catalogue knows it', () => {
-    expect(traduireSuite(['', '3', ' bordereaux trouvés'], 'en')).toEqual(['', '3 slips found', '']);
-    expect(traduireSuite(['Solde', 'Rakoto'], 'en')).toEqual(['Balance', 'Rakoto']);
-    expect(traduireSuite(['3', ' bordereaux trouvés'], 'fr')).toEqual(['3', ' bordereaux trouvés']);
+    expect(translateRun(['', '3', ' bordereaux trouvés'], 'en')).toEqual(['', '3 slips found', '']);
+    expect(translateRun(['Solde', 'Rakoto'], 'en')).toEqual(['Balance', 'Rakoto']);
+    expect(translateRun(['3', ' bordereaux trouvés'], 'fr')).toEqual(['3', ' bordereaux trouvés']);
   });
 });
 
 test('a page drawn by React follows its values and languages, and comes back to French exactly', async () => {
-  const page = ({ n, nom }: { n: number; nom?: string }) => (
+  const page = ({ n, name }: { n: number; name?: string }) => (
     <main title="Solde" className="Solde">
       <p>
         {n} {n > 1 ? 'bordereaux' : 'bordereau'} trouvé{n > 1 && 's'}
       </p>
       <p>
-        Bonjour <b>{nom ?? 'Solde'}</b> Solde
+        Bonjour <b>{name ?? 'Solde'}</b> Solde
       </p>
-      {nom && <input placeholder={n > 1 ? 'Chercher un client' : 'Solde'} />}
+      {name && <input placeholder={n > 1 ? 'Chercher un client' : 'Solde'} />}
       <i data-zuvi-brut="">
         Solde <u title="Solde">Solde</u>
       </i>
@@ -69,29 +69,29 @@ test('a page drawn by React follows its values and languages, and comes back to 
   );
   const element = document.body.appendChild(document.createElement('div'));
   const root = createRoot(element);
-  const dessiner = async (page: React.ReactNode) => {
+  const draw = async (page: React.ReactNode) => {
     await act(async () => root.render(page));
     await observe();
     return element.innerHTML;
   };
-  const brut = '<i data-zuvi-brut="">Solde <u title="Solde">Solde</u></i></main>';
-  const debut = '<main title="Balance" class="Solde">';
+  const raw = '<i data-zuvi-brut="">Solde <u title="Solde">Solde</u></i></main>';
+  const start = '<main title="Balance" class="Solde">';
   attacherTraductionPage();
 
-  const francais = await dessiner(page({ n: 1 }));
+  const french = await draw(page({ n: 1 }));
   await appliquerLangue('en');
-  expect(element.innerHTML).toBe(`${debut}<p>1 slip found</p><p>Hello <b>Balance</b> Balance</p>${brut}`);
-  expect(await dessiner(page({ n: 3, nom: 'Rakoto' }))).toBe(
-    `${debut}<p>3 slips found</p><p>Hello <b>Rakoto</b> Balance</p><input placeholder="Search for a customer">${brut}`,
+  expect(element.innerHTML).toBe(`${start}<p>1 slip found</p><p>Hello <b>Balance</b> Balance</p>${raw}`);
+  expect(await draw(page({ n: 3, name: 'Rakoto' }))).toBe(
+    `${start}<p>3 slips found</p><p>Hello <b>Rakoto</b> Balance</p><input placeholder="Search for a customer">${raw}`,
   );
-  expect(await dessiner(page({ n: 1, nom: 'Rabe' }))).toBe(
-    `${debut}<p>1 slip found</p><p>Hello <b>Rabe</b> Balance</p><input placeholder="Balance">${brut}`,
+  expect(await draw(page({ n: 1, name: 'Rabe' }))).toBe(
+    `${start}<p>1 slip found</p><p>Hello <b>Rabe</b> Balance</p><input placeholder="Balance">${raw}`,
   );
-  await dessiner(page({ n: 1 }));
+  await draw(page({ n: 1 }));
   await appliquerLangue('fr');
-  expect(element.innerHTML).toBe(francais);
+  expect(element.innerHTML).toBe(french);
 
-  expect(await dessiner(page({ n: 2 }))).toContain('<p>2 bordereaux trouvés</p>');
+  expect(await draw(page({ n: 2 }))).toContain('<p>2 bordereaux trouvés</p>');
   await act(async () => root.unmount());
 });
 
@@ -106,8 +106,8 @@ test('texts wait in French for a late catalogue', async () => {
 });
 
 test('code, typed text and options that are their own value stay as they are', async () => {
-  const dedans = ['pre', 'code', 'textarea', 'style', 'template', 'option'].map((nom) => `<${nom}>Solde</${nom}>`);
-  const html = `${dedans.join('')}<p contenteditable="">Solde</p><p contenteditable="true"><b>Solde</b></p>`;
+  const inside = ['pre', 'code', 'textarea', 'style', 'template', 'option'].map((name) => `<${name}>Solde</${name}>`);
+  const html = `${inside.join('')}<p contenteditable="">Solde</p><p contenteditable="true"><b>Solde</b></p>`;
   document.body.innerHTML = `${html}<p contenteditable="false">Solde</p><option value="1">Solde</option>`;
   attacherTraductionPage();
   await appliquerLangue('en');
@@ -117,15 +117,15 @@ test('code, typed text and options that are their own value stay as they are', a
 });
 
 describe('print documents', () => {
-  const html = (titre: string, racine = '') =>
-    `<html${racine}><head><title>${titre}</title><style>.Solde{}</style></head><body><script>Solde</script><td>${titre}</td></body></html>`;
+  const html = (title: string, root = '') =>
+    `<html${root}><head><title>${title}</title><style>.Solde{}</style></head><body><script>Solde</script><td>${title}</td></body></html>`;
 
   test('keep their doctype, styles and scripts, and say their language', () => {
     const document = `\n <!doctype html SYSTEM "about:legacy-compat">\n${html('Solde')}`;
-    const traduit = traduireDocumentHtml(document, 'ar');
-    expect(traduit).toContain('<!doctype html SYSTEM "about:legacy-compat">\n<html lang="ar" dir="rtl">');
-    expect(traduit).toContain('<title>الرصيد</title><style>.Solde{}</style>');
-    expect(traduit).toContain('<script>Solde</script>');
+    const translated = traduireDocumentHtml(document, 'ar');
+    expect(translated).toContain('<!doctype html SYSTEM "about:legacy-compat">\n<html lang="ar" dir="rtl">');
+    expect(translated).toContain('<title>الرصيد</title><style>.Solde{}</style>');
+    expect(translated).toContain('<script>Solde</script>');
     expect(traduireDocumentHtml('<p>Solde</p>', 'en')).toBe(
       '<!DOCTYPE html>\n<html lang="en" dir="ltr"><head></head><body><p>Balance</p></body></html>',
     );

@@ -1,5 +1,5 @@
-import { currentLanguage, LANGUES, onLanguageChange } from '../link/langue';
-import { contientLettre, estMontant, traduireAvecCache } from './cascade';
+import { currentLanguage, LANGUES, onLanguageChange } from '../link/language';
+import { contientLettre, isAmount, traduireAvecCache } from './cascade';
 
 /**
  * The page is built in French and translated where it stands: each text node and a few attributes are rewritten into
@@ -10,7 +10,7 @@ import { contientLettre, estMontant, traduireAvecCache } from './cascade';
 export const ATTRIBUTS_TRADUITS = ['placeholder', 'title', 'aria-label', 'alt'];
 
 /** Code, typed text, and data that only looks like text. An option without a value is its own value. */
-const EXCLUS =
+const EXCLUDED =
   'style, script, noscript, code, pre, textarea, template, [data-zuvi-brut], ' +
   '[contenteditable]:not([contenteditable="false"]), option:not([value])';
 
@@ -19,201 +19,205 @@ interface Trace {
   orig: string;
   rendu: string;
 }
-const tracesTextes = new WeakMap<Text, Trace>();
-const tracesAttributs = new WeakMap<Element, Map<string, Trace>>();
+const textTraces = new WeakMap<Text, Trace>();
+const attributeTraces = new WeakMap<Element, Map<string, Trace>>();
 
-let racine: Element | undefined;
-let observateur: MutationObserver | undefined;
-let retirerEcouteur: (() => void) | undefined;
-let langueAppliquee = 'fr';
+let root: Element | undefined;
+let observer: MutationObserver | undefined;
+let removeListener: (() => void) | undefined;
+let appliedLanguage = 'fr';
 
 /** From now on the element shows the language in force, whatever the page changes in it. */
 export function attacherTraductionPage(element: Element | null = document.body): void {
   reinitialiserTraductionDom();
   if (!element) return;
-  racine = element;
-  retirerEcouteur = onLanguageChange(observerTraduction);
+  root = element;
+  removeListener = onLanguageChange(observerTraduction);
   observerTraduction();
 }
 
 export function reinitialiserTraductionDom(): void {
-  observateur?.disconnect();
-  retirerEcouteur?.();
-  observateur = undefined;
-  retirerEcouteur = undefined;
-  racine = undefined;
-  langueAppliquee = 'fr';
+  observer?.disconnect();
+  removeListener?.();
+  observer = undefined;
+  removeListener = undefined;
+  root = undefined;
+  appliedLanguage = 'fr';
 }
 
 /** Brings the whole page into the language in force. Runs at each change of language and when a catalogue arrives. */
 export function observerTraduction(): void {
-  if (!racine) return;
-  const langue = currentLanguage();
-  if (langue === 'fr') {
-    observateur?.disconnect();
-    observateur = undefined;
-    if (langueAppliquee !== 'fr') traduireArbre(racine, 'fr');
+  if (!root) return;
+  const language = currentLanguage();
+  if (language === 'fr') {
+    observer?.disconnect();
+    observer = undefined;
+    if (appliedLanguage !== 'fr') traduireArbre(root, 'fr');
   } else {
-    if (!observateur && typeof MutationObserver === 'function') {
-      observateur = new MutationObserver(surMutationsTraduction);
-      observateur.observe(racine, {
+    if (!observer && typeof MutationObserver === 'function') {
+      observer = new MutationObserver(surMutationsTraduction);
+      observer.observe(root, {
         subtree: true,
         childList: true,
         characterData: true,
         attributeFilter: ATTRIBUTS_TRADUITS,
       });
     }
-    traduireArbre(racine, langue);
-    oublierSesPropresEcritures();
+    traduireArbre(root, language);
+    forgetOwnWrites();
   }
-  langueAppliquee = langue;
+  appliedLanguage = language;
 }
 
-export function surMutationsTraduction(changements: MutationRecord[]): void {
-  const langue = currentLanguage();
-  if (langue !== 'fr') {
+export function surMutationsTraduction(changes: MutationRecord[]): void {
+  const language = currentLanguage();
+  if (language !== 'fr') {
     const parents = new Set<Element>();
-    const ajouts = new Set<Element>();
-    for (const { type, target, addedNodes, attributeName } of changements) {
+    const additions = new Set<Element>();
+    for (const { type, target, addedNodes, attributeName } of changes) {
       if (type === 'attributes') {
-        traduireAttribut(target as Element, attributeName!, langue);
+        traduireAttribut(target as Element, attributeName!, language);
         continue;
       }
       const parent = type === 'characterData' ? target.parentElement : target;
-      if (estElement(parent)) parents.add(parent);
-      for (const noeud of addedNodes) if (estElement(noeud)) ajouts.add(noeud);
+      if (isElement(parent)) parents.add(parent);
+      for (const node of addedNodes) if (isElement(node)) additions.add(node);
     }
-    for (const parent of parents) if (parent.isConnected) traduireTextesEnfants(parent, langue);
-    for (const ajout of ajouts) if (ajout.isConnected) traduireArbre(ajout, langue);
+    for (const parent of parents) if (parent.isConnected) traduireTextesEnfants(parent, language);
+    for (const added of additions) if (added.isConnected) traduireArbre(added, language);
   }
-  oublierSesPropresEcritures();
+  forgetOwnWrites();
 }
 
-function oublierSesPropresEcritures(): void {
-  observateur?.takeRecords();
+function forgetOwnWrites(): void {
+  observer?.takeRecords();
 }
 
-export function traduireArbre(noeud: Node, langue: string): void {
-  const element = estElement(noeud)
-    ? noeud
-    : noeud.nodeType === Node.DOCUMENT_NODE
-      ? (noeud as Document).documentElement
-      : noeud.parentElement;
-  if (element) traduireElement(element, langue, estExclueDeTraduction(element));
+export function traduireArbre(node: Node, language: string): void {
+  const element = isElement(node)
+    ? node
+    : node.nodeType === Node.DOCUMENT_NODE
+      ? (node as Document).documentElement
+      : node.parentElement;
+  if (element) translateElement(element, language, estExclueDeTraduction(element));
 }
 
-function traduireElement(element: Element, langue: string, exclu: boolean): void {
-  traduireTextesEnfants(element, langue, exclu);
-  for (const nom of ATTRIBUTS_TRADUITS) {
-    if (element.hasAttribute(nom)) traduireAttribut(element, nom, langue, exclu);
+function translateElement(element: Element, language: string, excluded: boolean): void {
+  traduireTextesEnfants(element, language, excluded);
+  for (const name of ATTRIBUTS_TRADUITS) {
+    if (element.hasAttribute(name)) traduireAttribut(element, name, language, excluded);
   }
-  for (let enfant = element.firstElementChild; enfant; enfant = enfant.nextElementSibling) {
-    traduireElement(enfant, langue, exclu || enfant.matches(EXCLUS));
+  for (let child = element.firstElementChild; child; child = child.nextElementSibling) {
+    translateElement(child, language, excluded || child.matches(EXCLUDED));
   }
 }
 
 export function estExclueDeTraduction(element: Element): boolean {
-  return element.closest(EXCLUS) !== null;
+  return element.closest(EXCLUDED) !== null;
 }
 
-export function traduireTextesEnfants(element: Element, langue: string, exclu = estExclueDeTraduction(element)): void {
-  for (const suite of suitesDeTexte(element)) {
-    const sources = suite.map(texteOriginal);
-    const textes = exclu ? sources : traduireSuite(sources, langue);
-    suite.forEach((noeud, i) => {
-      ecrireTexteTraduit(noeud, sources[i]!, textes[i]!);
+export function traduireTextesEnfants(
+  element: Element,
+  language: string,
+  excluded = estExclueDeTraduction(element),
+): void {
+  for (const run of textRuns(element)) {
+    const sources = run.map(texteOriginal);
+    const texts = excluded ? sources : translateRun(sources, language);
+    run.forEach((node, i) => {
+      ecrireTexteTraduit(node, sources[i]!, texts[i]!);
     });
   }
 }
 
 /** The text nodes that stand side by side in an element; comments do not part them. */
-function suitesDeTexte(element: Element): Text[][] {
-  let suite: Text[] = [];
-  const suites = [suite];
-  for (let noeud = element.firstChild; noeud; noeud = noeud.nextSibling) {
-    if (noeud.nodeType === Node.TEXT_NODE) suite.push(noeud as Text);
-    else if (noeud.nodeType !== Node.COMMENT_NODE) {
-      suite = [];
-      suites.push(suite);
+function textRuns(element: Element): Text[][] {
+  let run: Text[] = [];
+  const runs = [run];
+  for (let node = element.firstChild; node; node = node.nextSibling) {
+    if (node.nodeType === Node.TEXT_NODE) run.push(node as Text);
+    else if (node.nodeType !== Node.COMMENT_NODE) {
+      run = [];
+      runs.push(run);
     }
   }
-  return suites;
+  return runs;
 }
 
 /**
  * What adjacent text nodes show for their French sources. A page renders "3 bordereaux trouvés" as several nodes, but
  * the catalogue holds the sentence: it then stands whole in the first node, and the others are empty.
  */
-export function traduireSuite(sources: string[], langue: string): string[] {
-  if (langue === 'fr') return sources;
+export function translateRun(sources: string[], language: string): string[] {
+  if (language === 'fr') return sources;
   if (sources.length > 1 && sources.some(contientLettre)) {
     const phrase = sources.join('');
-    const traduite = traduire(phrase, langue);
-    const premiere = sources.findIndex(Boolean);
-    if (traduite !== phrase) return sources.map((_, i) => (i === premiere ? traduite : ''));
+    const translated = traduire(phrase, language);
+    const first = sources.findIndex(Boolean);
+    if (translated !== phrase) return sources.map((_, i) => (i === first ? translated : ''));
   }
-  return sources.map((source) => traduire(source, langue));
+  return sources.map((source) => traduire(source, language));
 }
 
 /** A text that the page changed since it was rewritten is new French. */
-export function texteOriginal(noeud: Text): string {
-  return sourceDe(noeud.data, tracesTextes.get(noeud));
+export function texteOriginal(node: Text): string {
+  return sourceOf(node.data, textTraces.get(node));
 }
 
-export function ecrireTexteTraduit(noeud: Text, source: string, texte: string): void {
-  if (noeud.data !== texte) noeud.data = texte;
-  if (texte === source) tracesTextes.delete(noeud);
-  else tracesTextes.set(noeud, { orig: source, rendu: texte });
+export function ecrireTexteTraduit(node: Text, source: string, text: string): void {
+  if (node.data !== text) node.data = text;
+  if (text === source) textTraces.delete(node);
+  else textTraces.set(node, { orig: source, rendu: text });
 }
 
 export function traduireAttribut(
   element: Element,
-  nom: string,
-  langue: string,
-  exclu = estExclueDeTraduction(element),
+  name: string,
+  language: string,
+  excluded = estExclueDeTraduction(element),
 ): void {
-  const traces = tracesAttributs.get(element) ?? new Map<string, Trace>();
-  const actuel = element.getAttribute(nom);
-  if (actuel === null) {
-    traces.delete(nom);
+  const traces = attributeTraces.get(element) ?? new Map<string, Trace>();
+  const current = element.getAttribute(name);
+  if (current === null) {
+    traces.delete(name);
     return;
   }
-  const source = sourceDe(actuel, traces.get(nom));
-  const texte = exclu ? source : traduire(source, langue);
-  if (texte !== actuel) element.setAttribute(nom, texte);
-  if (texte === source) traces.delete(nom);
-  else tracesAttributs.set(element, traces.set(nom, { orig: source, rendu: texte }));
+  const source = sourceOf(current, traces.get(name));
+  const text = excluded ? source : traduire(source, language);
+  if (text !== current) element.setAttribute(name, text);
+  if (text === source) traces.delete(name);
+  else attributeTraces.set(element, traces.set(name, { orig: source, rendu: text }));
 }
 
-function sourceDe(actuel: string, trace: Trace | undefined): string {
-  return trace?.rendu === actuel ? trace.orig : actuel;
+function sourceOf(current: string, trace: Trace | undefined): string {
+  return trace?.rendu === current ? trace.orig : current;
 }
 
-function estElement(noeud: Node | null): noeud is Element {
-  return noeud?.nodeType === Node.ELEMENT_NODE;
+function isElement(node: Node | null): node is Element {
+  return node?.nodeType === Node.ELEMENT_NODE;
 }
 
 /** One text in the language, or the text itself where there is no translation. */
-export function traduire(texte: string, langue: string): string {
-  if (langue === 'fr' || !texte || !contientLettre(texte) || estMontant(texte.trim())) return texte;
-  const traduction = traduireAvecCache(texte, langue);
-  if (traduction !== texte || !/\s{2}|[\n\r\u00a0]/.test(texte)) return traduction;
+export function traduire(text: string, language: string): string {
+  if (language === 'fr' || !text || !contientLettre(text) || isAmount(text.trim())) return text;
+  const translation = traduireAvecCache(text, language);
+  if (translation !== text || !/\s{2}|[\n\r\u00a0]/.test(text)) return translation;
 
   // Source code breaks and indents its texts; the catalogue holds them on one line.
-  const resserre = texte.replace(/\s+/g, ' ');
-  const coeur = resserre.trim();
-  const traduit = traduireAvecCache(coeur, langue);
-  return traduit === coeur ? texte : resserre.replace(coeur, () => traduit);
+  const condensed = text.replace(/\s+/g, ' ');
+  const core = condensed.trim();
+  const translated = traduireAvecCache(core, language);
+  return translated === core ? text : condensed.replace(core, () => translated);
 }
 
 /** A complete HTML document, such as a print, in the language. What cannot be parsed stays French. */
-export function traduireDocumentHtml(html: string, langue: string = currentLanguage()): string {
-  if (langue === 'fr' || !html || typeof DOMParser !== 'function') return html;
+export function traduireDocumentHtml(html: string, language: string = currentLanguage()): string {
+  if (language === 'fr' || !html || typeof DOMParser !== 'function') return html;
   try {
     const page = new DOMParser().parseFromString(html, 'text/html').documentElement;
-    traduireArbre(page, langue);
-    page.setAttribute('lang', langue);
-    page.setAttribute('dir', LANGUES.some(({ code, rtl }) => code === langue && rtl) ? 'rtl' : 'ltr');
+    traduireArbre(page, language);
+    page.setAttribute('lang', language);
+    page.setAttribute('dir', LANGUES.some(({ code, rtl }) => code === language && rtl) ? 'rtl' : 'ltr');
     const doctype = /^\s*(<!doctype[^>]*>)/i.exec(html)?.[1] ?? '<!DOCTYPE html>';
     return `${doctype}\n${page.outerHTML || new XMLSerializer().serializeToString(page)}`;
   } catch {

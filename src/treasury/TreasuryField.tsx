@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { formatAriary } from '../kit/formats';
-import { BoutonNote, Note } from '../kit/Note';
-import { Nom, Num } from '../kit/Num';
+import { Note, NoteButton } from '../kit/Note';
+import { Name, Num } from '../kit/Num';
 import { PickerField, PickerSheet } from '../kit/PickerSheet';
 import type { Treasury } from './treasuryRecord';
 import type { PayingMethod } from './usableTreasuries';
@@ -45,7 +45,7 @@ export function TreasuryField({ method, usable, read, chosen, onChoose }: Treasu
             // The balance moves to the next line rather than being cut. Plain spans, because the row's gaps follow its direction.
             <span className="meta__row">
               <span>
-                <Nom>{chosen.name}</Nom>
+                <Name>{chosen.name}</Name>
               </span>
               <span>
                 <span className="meta__dot"> · </span>
@@ -75,11 +75,11 @@ function NothingToChoose({
   error,
   refresh,
 }: TreasuryFieldProps['read'] & { method: PayingMethod }) {
-  if (loading || relecture) return <Note icone="attente" texte="Chargement…" />;
-  if (!error) return <Note ton="warning" texte={NONE_USABLE[method]} />;
+  if (loading || relecture) return <Note icon="attente" text="Chargement…" />;
+  if (!error) return <Note tone="warning" text={NONE_USABLE[method]} />;
   return (
-    <Note ton="error" texte="La liste des caisses n’a pas pu être lue (connexion perdue ou refusée).">
-      <BoutonNote action={() => void refresh()}>Réessayer</BoutonNote>
+    <Note tone="error" text="La liste des caisses n’a pas pu être lue (connexion perdue ou refusée).">
+      <NoteButton action={() => void refresh()}>Réessayer</NoteButton>
     </Note>
   );
 }

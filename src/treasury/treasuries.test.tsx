@@ -3,8 +3,8 @@ import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createPhone } from '../../tests/support/phone';
-import { CLES } from '../link/cles';
-import { installerPlateforme } from '../link/plateforme';
+import { STORAGE_KEYS } from '../link/keys';
+import { installPlatform } from '../link/platform';
 import { filterAccessibleTreasuries, type Treasury } from './treasuryRecord';
 import { caissesUtilisables, choisirCaisseParDefaut } from './usableTreasuries';
 import {
@@ -99,8 +99,8 @@ describe('reading them', () => {
 
   beforeEach(() => {
     const phone = createPhone();
-    phone.local.set(CLES.utilisateur, JSON.stringify({ id: 'U1', role: 'cashier' }));
-    installerPlateforme(phone.plateforme);
+    phone.local.set(STORAGE_KEYS.user, JSON.stringify({ id: 'U1', role: 'cashier' }));
+    installPlatform(phone.platform);
     resetTreasuriesCache();
     asked.length = 0;
   });

@@ -1,6 +1,6 @@
-import type { Ton } from '../kit/couleurs';
-import type { RoleIcone } from '../kit/icones';
-import { drapeau, listeOuTexte } from '../kit/valeurs';
+import type { Tone } from '../kit/colors';
+import type { IconName } from '../kit/icons';
+import { isTrue, parseList } from '../kit/recordValues';
 import type { MobileUser } from '../link/session';
 
 /** A place where the business holds money. Its balance and its state change only through the server's operations. */
@@ -16,7 +16,7 @@ export interface Treasury {
   /** Without one it is used from every warehouse. */
   warehouseId?: string | null;
   balance: number;
-  /** A cash-box session is open. Read it with `drapeau`. */
+  /** A cash-box session is open. Read it with `isTrue`. */
   isOpen?: unknown;
   /** Of the present or last session. */
   initialBalance?: number | null;
@@ -83,8 +83,8 @@ export interface TreasuryReceipt {
 
 interface TreasuryType {
   label: string;
-  icon: RoleIcone;
-  tone: Ton;
+  icon: IconName;
+  tone: Tone;
 }
 
 export const TREASURY_TYPES = {
@@ -97,7 +97,7 @@ export const TREASURY_TYPES = {
 export const treasuryType = ({ type }: Pick<Treasury, 'type'>): TreasuryType =>
   TREASURY_TYPES[type as keyof typeof TREASURY_TYPES] ?? TREASURY_TYPES.cash;
 
-export const parseAssignedUserIds = (value: unknown): string[] => listeOuTexte<string>(value);
+export const parseAssignedUserIds = (value: unknown): string[] => parseList<string>(value);
 
 /** The treasuries that the user may use in this warehouse: open ones first, then by name. */
 export function filterAccessibleTreasuries(
@@ -109,7 +109,7 @@ export function filterAccessibleTreasuries(
     !warehouseId || !treasury.warehouseId || treasury.warehouseId === warehouseId;
   return assignedTreasuries(treasuries, user)
     .filter((treasury) => user?.role === 'admin' || inWarehouse(treasury))
-    .sort((a, b) => Number(drapeau(b.isOpen)) - Number(drapeau(a.isOpen)) || byName(a, b));
+    .sort((a, b) => Number(isTrue(b.isOpen)) - Number(isTrue(a.isOpen)) || byName(a, b));
 }
 
 /** The user's treasuries in all warehouses; an administrator has every one. */

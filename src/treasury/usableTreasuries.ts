@@ -1,4 +1,4 @@
-import { drapeau } from '../kit/valeurs';
+import { isTrue } from '../kit/recordValues';
 import type { Treasury } from './treasuryRecord';
 
 /** Which treasury takes the money of a payment, by the way it is paid. */
@@ -15,7 +15,7 @@ export function caissesUtilisables(
   if (!userId) return [];
   return treasuries.filter(
     ({ type, isOpen, openedByUserId }) =>
-      type === TYPE_BY_METHOD[method] && (method !== 'cash' || (drapeau(isOpen) && openedByUserId === userId)),
+      type === TYPE_BY_METHOD[method] && (method !== 'cash' || (isTrue(isOpen) && openedByUserId === userId)),
   );
 }
 

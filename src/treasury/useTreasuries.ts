@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useState } from 'react';
-import { cacheDePage } from '../kit/caches';
+import { pageCache } from '../kit/caches';
 import { derniereLecture } from '../kit/derniereLecture';
-import { useWarehouse } from '../kit/entrepots';
-import { cheminDe } from '../kit/lectures';
-import { useDernier } from '../kit/useDernier';
-import { drapeau } from '../kit/valeurs';
+import { recordPath } from '../kit/reads';
+import { isTrue } from '../kit/recordValues';
+import { useLatest } from '../kit/useLatest';
+import { useWarehouse } from '../kit/warehouses';
 import { apiRequest } from '../link/apiRequest';
 import { currentUser } from '../link/session';
 import {
@@ -17,10 +17,10 @@ import {
 
 /** How every page reads treasuries. The last list is shown at once while the next page reads it anew. */
 
-const treasuriesCache = cacheDePage<readonly Treasury[]>('caisses', 'autreServeur');
+const treasuriesCache = pageCache<readonly Treasury[]>('caisses', 'autreServeur');
 
 /** After a treasury was saved or deleted: the next page waits for a fresh list. */
-export const resetTreasuriesCache = (): void => treasuriesCache.vider();
+export const resetTreasuriesCache = (): void => treasuriesCache.clear();
 
 export interface TreasuriesState {
   all: readonly Treasury[];
@@ -44,15 +44,15 @@ export function useTreasuries(): TreasuriesState {
   const { warehouseId } = useWarehouse();
   const { data, refresh, ...state } = useRead({
     of: 'all',
-    known: treasuriesCache.lire(),
+    known: treasuriesCache.read(),
     read: async () => listOf<Treasury>(await apiRequest('/treasuries')),
-    accept: treasuriesCache.ecrire,
+    accept: treasuriesCache.write,
     failure: 'Erreur de chargement des caisses',
     keepsError: true,
   });
   const all = data ?? NONE;
   const accessible = filterAccessibleTreasuries(all, currentUser(), warehouseId);
-  const open = accessible.filter(({ isOpen }) => drapeau(isOpen));
+  const open = accessible.filter(({ isOpen }) => isTrue(isOpen));
   return {
     ...state,
     ...{ all, accessible, open, available: open },
@@ -67,11 +67,11 @@ export function useTreasuries(): TreasuriesState {
 export function useTreasury(id: string) {
   const { data, loading, error, refresh } = useRead({
     of: id,
-    read: () => apiRequest<Treasury>(cheminDe('treasuries', id)),
+    read: () => apiRequest<Treasury>(recordPath('treasuries', id)),
     accept(treasury) {
       const update = (known: Treasury) => (known.id === id ? { ...known, ...treasury } : known);
-      const list = treasuriesCache.lire();
-      if (list) treasuriesCache.ecrire(list.map(update));
+      const list = treasuriesCache.read();
+      if (list) treasuriesCache.write(list.map(update));
     },
     failure: 'Erreur',
   });
@@ -148,7 +148,7 @@ function useRead<T>(options: ReadOptions<T>) {
   const { of } = options;
   const [stored, setStored] = useState(() => unread(options));
   const [latest] = useState(derniereLecture);
-  const current = useDernier(options);
+  const current = useLatest(options);
 
   const refresh = useCallback(async (): Promise<T | null> => {
     const asked = current.current;

@@ -1,5 +1,5 @@
 import { gunzipSync, gzipSync } from 'node:zlib';
-import { installerPlateforme } from '../../src/link/plateforme';
+import { installPlatform } from '../../src/link/platform';
 import { RelayConnection } from '../../src/link/RelayConnection';
 import { createPhone } from '../support/phone';
 import { type Measurement, median } from './measurement';
@@ -19,7 +19,7 @@ const { parse } = JSON;
  */
 export async function measureRelay(): Promise<Measurement[]> {
   const phone = createPhone();
-  installerPlateforme(phone.plateforme);
+  installPlatform(phone.platform);
   const relay = new RelayConnection('wss://relay.test');
   relay.setRoomCode('ERP-ABCDE-23456');
   const joining = relay.connect();
@@ -43,7 +43,7 @@ export async function measureRelay(): Promise<Measurement[]> {
   };
 
   JSON.parse = (text) => timed(parses, () => parse(text));
-  phone.plateforme.gunzip = async (bytes) => timed(unzips, () => gunzipSync(bytes).toString());
+  phone.platform.gunzip = async (bytes) => timed(unzips, () => gunzipSync(bytes).toString());
   const json = slipList(8_000_000);
   const bodies = { plain: json, compressed: `"${gzipSync(json).toString('base64')}","bodyEncoding":"gzip-b64"` };
   const measurements: Measurement[] = [];

@@ -1,14 +1,14 @@
 import { expect, type Page } from '@playwright/test';
 import { PRACTICE_SECRET } from '../../dev-server/settings';
 import { controlCode } from '../../dev-server/tls';
-import { SEL_CODE_CONTROLE, TOURS_CODE_CONTROLE } from '../../src/link/reglages';
+import { CONTROL_CODE_ROUNDS, CONTROL_CODE_SALT } from '../../src/link/buildSettings';
 import { test } from './practice';
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const pin = (page: Page) => page.getByLabel("PIN d'appariement");
 const expectSignIn = (page: Page) => expect(page.getByRole('heading', { name: 'Bienvenue' })).toBeVisible();
 /** The digits that the server computer shows beside its PIN. */
-const codeOf = (fingerprint: string) => controlCode(fingerprint, SEL_CODE_CONTROLE, TOURS_CODE_CONTROLE);
+const codeOf = (fingerprint: string) => controlCode(fingerprint, CONTROL_CODE_SALT, CONTROL_CODE_ROUNDS);
 
 test.afterEach(({ practice: { business } }) => {
   business.levers.certificate = 0;

@@ -2,7 +2,7 @@ import { test as base, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
 import { startPracticeBusiness } from '../../dev-server/server';
 import { PRACTICE_SECRET } from '../../dev-server/settings';
-import { CLES } from '../../src/link/cles';
+import { STORAGE_KEYS } from '../../src/link/keys';
 
 interface SignedIn {
   /** One of the practice business's users. */
@@ -28,7 +28,7 @@ export const test = base.extend<Fixtures>({
   },
   openPhone: async ({ page: own, practice }, use) => {
     await use(async ({ username, warehouse = '3', path = '/' }, page = own) => {
-      const storage = { ...(await signedInStorage(practice.business, username)), [CLES.entrepot]: warehouse };
+      const storage = { ...(await signedInStorage(practice.business, username)), [STORAGE_KEYS.warehouse]: warehouse };
       await page.addInitScript((items) => {
         // Only a new phone: a reload finds what the application has left there.
         if (localStorage.length > 0) return;
@@ -51,11 +51,11 @@ export async function signedInStorage(business: Business, username: string): Pro
   headers['X-Pairing-Token'] = pairing.token!;
   const { token, refreshToken, ...user } = await post('/auth/login', { username, password: PRACTICE_SECRET });
   return {
-    [CLES.codeServeur]: business.room,
-    [CLES.machine]: machineId,
-    [CLES.appairage]: pairing.token!,
-    [CLES.jeton]: token!,
-    [CLES.renouvellement]: refreshToken!,
-    [CLES.utilisateur]: JSON.stringify(user),
+    [STORAGE_KEYS.serverCode]: business.room,
+    [STORAGE_KEYS.machine]: machineId,
+    [STORAGE_KEYS.pairing]: pairing.token!,
+    [STORAGE_KEYS.token]: token!,
+    [STORAGE_KEYS.refreshToken]: refreshToken!,
+    [STORAGE_KEYS.user]: JSON.stringify(user),
   };
 }

@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { CLES } from '../../src/link/cles';
+import { STORAGE_KEYS } from '../../src/link/keys';
 import { test } from './practice';
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -19,7 +19,7 @@ test('a presence code shows to the phone’s unlocked owner alone, for a minute,
   await page.clock.install();
   await openPhone({ username: 'admin' });
   // The phone has learnt the way over the Wi-Fi.
-  await page.waitForFunction((key) => localStorage.getItem(key), CLES.wifi);
+  await page.waitForFunction((key) => localStorage.getItem(key), STORAGE_KEYS.wifi);
   await page.evaluate(() => dispatchEvent(new Event('zuvi-resume')));
   const { code } = business.areas.presence.ask({ objet: 'Valider le transfert', lifeMs: 65_000 });
   await tap(page, 'Voir le code');

@@ -59,7 +59,7 @@ test('a user chooses among his warehouses, and one who has a single one is not a
   await signOut(page);
   await signIn(page, 'chef');
   await expect(page.getByRole('heading', { name: 'Choisissez votre entrepôt' })).toBeVisible();
-  await expect(page.locator('.entrepots__carte')).toHaveCount(2);
+  await expect(page.locator('.warehouses__card')).toHaveCount(2);
   await page.getByRole('button', { name: first }).click();
   await expect(activeWarehouse(page)).toContainText(first);
 

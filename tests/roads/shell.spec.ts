@@ -1,5 +1,5 @@
 import { expect, type Page } from '@playwright/test';
-import { CLES } from '../../src/link/cles';
+import { STORAGE_KEYS } from '../../src/link/keys';
 import { test } from './practice';
 
 const bar = (page: Page) => page.getByRole('navigation', { name: "Pages de l'application" });
@@ -65,7 +65,7 @@ test('a right withdrawn while its user is signed in closes the page at the next 
 
   business.collection('users').update('U-caisse', { modules: ['nav:settlements'] });
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
-  const storedUser = () => page.evaluate((key) => localStorage.getItem(key), CLES.utilisateur);
+  const storedUser = () => page.evaluate((key) => localStorage.getItem(key), STORAGE_KEYS.user);
   await expect.poll(storedUser).toContain('"modules":["nav:settlements"]');
 
   await tap(page, 'Caisse');

@@ -1,16 +1,16 @@
 import './install';
 
-import { creerGarde } from '../../src/journal/useEnvoiGarde';
-import { login } from '../../src/link/compte';
-import { demarrerLien } from '../../src/link/demarrage';
-import { plateforme } from '../../src/link/plateforme';
+import { createGuard } from '../../src/journal/useGuardedSend';
+import { login } from '../../src/link/account';
+import { platform } from '../../src/link/platform';
 import { clearSession, currentUser } from '../../src/link/session';
+import { startLink } from '../../src/link/startLink';
 import { type Entry, type FormName, forms, type News, type Tell } from './forms';
 
 // The running application, as far as somebody who records money uses it. Each start evaluates this file anew.
-demarrerLien();
+startLink();
 const sheets = new Map<FormName, ReturnType<typeof openSheet>>();
-plateforme.ecouter('zuvi.session.cleared', () => {
+platform.on('zuvi.session.cleared', () => {
   for (const sheet of sheets.values()) sheet.vanish();
 });
 
@@ -41,14 +41,14 @@ function openSheet(name: FormName, first: Entry, tell: Tell) {
     form.end();
   };
 
-  const guard = creerGarde(vanish);
-  const endOpening = guard.ouvrir();
+  const guard = createGuard(vanish);
+  const endOpening = guard.open();
   let typed = first;
-  let state = guard.etat();
-  guard.abonner(() => {
-    const isNew = state !== guard.etat();
-    state = guard.etat();
-    if (isOpen && isNew && state.alerte) tell(typed.number, newsOf(state.alerte));
+  let state = guard.state();
+  guard.subscribe(() => {
+    const isNew = state !== guard.state();
+    state = guard.state();
+    if (isOpen && isNew && state.alert) tell(typed.number, newsOf(state.alert));
   });
 
   const tellIfOpen: Tell = (entry, news) => {
@@ -56,22 +56,22 @@ function openSheet(name: FormName, first: Entry, tell: Tell) {
   };
   const tellOfEarlier: Tell = (entry, news) => {
     // "Never received" is not about the press that is under way.
-    if (news === 'recorded' || !guard.etat().occupe) tellIfOpen(entry, news);
+    if (news === 'recorded' || !guard.state().busy) tellIfOpen(entry, news);
   };
   const form = forms[name](tellIfOpen, tellOfEarlier, () => typed);
 
   return {
     vanish,
-    close: () => void guard.fermer(),
+    close: () => void guard.close(),
     press(entry: Entry) {
-      if (guard.etat().occupe) return false;
+      if (guard.state().busy) return false;
       typed = entry;
       if (form.isBlocked?.()) {
         form.checkAgain?.();
         return false;
       }
-      guard.envoyer(async ({ fermer }) => {
-        if (await form.press(entry)) fermer();
+      guard.send(async ({ close }) => {
+        if (await form.press(entry)) close();
       });
       return true;
     },

@@ -1,10 +1,10 @@
 import { PAYMENT_PARTS, type PartSums } from '../../src/collection/paymentForm';
 import { openPayment } from '../../src/collection/paymentSession';
 import { watchEarlierSend } from '../../src/journal/earlierSend';
-import { tenirEcriture } from '../../src/journal/marker';
+import { holdEcriture } from '../../src/journal/marker';
 import { entryOf, findOne, type RecordOutcome, recordCashEntry, recordDocument } from '../../src/journal/record';
 import { recordSteps } from '../../src/journal/recordSteps';
-import { controlerEnvoiPrecedent } from '../../src/journal/useEnvoiPrecedent';
+import { envoiPrecedentControl } from '../../src/journal/useEnvoiPrecedent';
 import {
   documentPresent,
   mouvementCaisseEnregistre,
@@ -67,7 +67,7 @@ function say(tell: Tell, number: number, done: RecordOutcome<{ number: number }>
 function cash(tell: Tell, tellOfEarlier: Tell): Form {
   const marker = { type: 'mouvement', id: 'T2:in' };
   const { type, id } = marker;
-  const release = tenirEcriture(marker);
+  const release = holdEcriture(marker);
   const movement = { treasuryId: 'T2', type: 'in', description: 'Vente comptoir' } as const;
   const { description } = movement;
   const { check, drop } = watchEarlierSend(
@@ -107,11 +107,11 @@ function cash(tell: Tell, tellOfEarlier: Tell): Form {
 function invoice(tell: Tell, tellOfEarlier: Tell): Form {
   const marker = { type: 'facture-fournisseur', id: 'SUP-1' };
   const { type, id } = marker;
-  const release = tenirEcriture(marker);
+  const release = holdEcriture(marker);
   let isBlocked = false;
   const find = (sent: { id: string }) => documentPresent('supplier_documents', `INV${sent.id}`);
-  const verifier = async (sent: { id: string }) => (await find(sent)) && { message: 'Déjà enregistrée.' };
-  const { reverifier, fermer } = controlerEnvoiPrecedent(type, id, verifier, (previous) => {
+  const check = async (sent: { id: string }) => (await find(sent)) && { message: 'Déjà enregistrée.' };
+  const { reverifier, fermer } = envoiPrecedentControl(type, id, check, (previous) => {
     isBlocked = previous?.etat === 'verification' || previous?.etat === 'inconnu';
     if (previous?.etat === 'retrouve') {
       tellOfEarlier(previous.libelle, /même identifiant/.test(previous.message) ? 'look' : 'recorded');
@@ -143,7 +143,7 @@ function invoice(tell: Tell, tellOfEarlier: Tell): Form {
 function advance(tell: Tell): Form {
   const marker = { type: 'avance', id: 'EMP-1' };
   const { type, id } = marker;
-  const release = tenirEcriture(marker);
+  const release = holdEcriture(marker);
   return {
     async press(entered) {
       let begun = entered;

@@ -1,5 +1,5 @@
-import { installerPlateforme, type Plateforme } from '../../src/link/plateforme';
+import { installPlatform, type Platform } from '../../src/link/platform';
 
 /** Handed in by whoever starts the application, before any other of its modules runs. */
-declare const plateformeDuTest: Plateforme;
-installerPlateforme(plateformeDuTest);
+declare const testPlatform: Platform;
+installPlatform(testPlatform);

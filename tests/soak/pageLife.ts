@@ -1,4 +1,4 @@
-import type { Annuler, Plateforme, PriseReseau } from '../../src/link/plateforme';
+import type { Platform, SocketLike, Stop } from '../../src/link/platform';
 import type { TestPhone } from '../support/phone';
 
 interface Surroundings {
@@ -13,9 +13,9 @@ interface Surroundings {
  * reaches it, and what came meanwhile waits for it.
  */
 export function startPageLife(phone: TestPhone, { clockError, onLinkEnd }: Surroundings) {
-  const { plateforme } = phone;
-  const sockets: PriseReseau[] = [];
-  const timers: Annuler[] = [];
+  const { platform } = phone;
+  const sockets: SocketLike[] = [];
+  const timers: Stop[] = [];
   let isAlive = true;
   let inbox: (() => void)[] | undefined;
 
@@ -24,7 +24,7 @@ export function startPageLife(phone: TestPhone, { clockError, onLinkEnd }: Surro
     if (inbox) inbox.push(run);
     else run();
   };
-  const timer = (start: Plateforme['apres'], ms: number, run: () => void): Annuler => {
+  const timer = (start: Platform['after'], ms: number, run: () => void): Stop => {
     let isDue = false;
     let isCancelled = false;
     const stop = start(ms, () => {
@@ -43,17 +43,17 @@ export function startPageLife(phone: TestPhone, { clockError, onLinkEnd }: Surro
     };
   };
 
-  const own: Plateforme = {
-    ...plateforme,
-    maintenant: () => phone.now() + clockError(),
-    apres: (ms, run) => timer(plateforme.apres, ms, run),
-    chaque: (ms, run) => timer(plateforme.chaque, ms, run),
-    ecouter: (event, run) => plateforme.ecouter(event, (detail) => reach(() => run(detail))),
-    surVisibilite: (run) => plateforme.surVisibilite(() => reach(run)),
-    surConnexion: (run) => plateforme.surConnexion(() => reach(run)),
-    ouvrirSocket(url) {
-      const wire = plateforme.ouvrirSocket(url);
-      const socket: PriseReseau = {
+  const own: Platform = {
+    ...platform,
+    now: () => phone.now() + clockError(),
+    after: (ms, run) => timer(platform.after, ms, run),
+    every: (ms, run) => timer(platform.every, ms, run),
+    on: (event, run) => platform.on(event, (detail) => reach(() => run(detail))),
+    onVisibility: (run) => platform.onVisibility(() => reach(run)),
+    onConnection: (run) => platform.onConnection(() => reach(run)),
+    openSocket(url) {
+      const wire = platform.openSocket(url);
+      const socket: SocketLike = {
         get readyState() {
           return wire.readyState;
         },

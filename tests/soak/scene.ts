@@ -1,6 +1,6 @@
 import { createBusiness } from '../../dev-server/core';
 import { PRACTICE_SECRET } from '../../dev-server/settings';
-import { CLES } from '../../src/link/cles';
+import { STORAGE_KEYS } from '../../src/link/keys';
 import { contradictions } from '../support/books';
 import { connectBridge, connectPhone } from '../support/business';
 import { createPhone } from '../support/phone';
@@ -32,7 +32,7 @@ export class Scene {
   /** Where the phone, its user and the server computer disagree. */
   readonly wrong: string[] = [];
   readonly phone = createPhone();
-  private readonly clock = { now: this.phone.now, after: this.phone.plateforme.apres };
+  private readonly clock = { now: this.phone.now, after: this.phone.platform.after };
   readonly business = createBusiness({ clock: this.clock });
   readonly line = createLine(this.business, this.clock);
   private readonly wifi: { wifi: boolean } | undefined;
@@ -56,9 +56,9 @@ export class Scene {
     const { phone, business } = this;
     const body = { machineId: MACHINE, pin: PRACTICE_SECRET };
     const paired = await business.handle({ method: 'POST', path: '/api/_network/pair', body });
-    phone.local.set(CLES.machine, MACHINE);
-    phone.local.set(CLES.appairage, (paired.body as { token: string }).token);
-    phone.local.set(CLES.codeServeur, business.room);
+    phone.local.set(STORAGE_KEYS.machine, MACHINE);
+    phone.local.set(STORAGE_KEYS.pairing, (paired.body as { token: string }).token);
+    phone.local.set(STORAGE_KEYS.serverCode, business.room);
     this.start();
     await this.signIn();
   }

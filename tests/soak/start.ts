@@ -1,10 +1,10 @@
 import { fileURLToPath } from 'node:url';
 import { Script } from 'node:vm';
 import { build, type Rollup } from 'vite';
-import type { Plateforme } from '../../src/link/plateforme';
+import type { Platform } from '../../src/link/platform';
 
 export type Application = typeof import('./application');
-export type StartApplication = (platform: Plateforme) => Application;
+export type StartApplication = (platform: Platform) => Application;
 
 /**
  * Bundles the application once. Each call of the result starts it with fresh modules in a fraction of a millisecond,
@@ -27,8 +27,8 @@ export async function bundleApplication(): Promise<StartApplication> {
     },
   })) as Rollup.RollupOutput[];
   const { code } = output[0]!.output[0];
-  const run = new Script(`(function (exports, plateformeDuTest) {${code}\n})`, { filename: 'application.js' });
-  const evaluate = run.runInThisContext() as (exports: object, platform: Plateforme) => void;
+  const run = new Script(`(function (exports, testPlatform) {${code}\n})`, { filename: 'application.js' });
+  const evaluate = run.runInThisContext() as (exports: object, platform: Platform) => void;
   return (platform) => {
     const application = {};
     evaluate(application, platform);

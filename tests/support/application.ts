@@ -1,5 +1,5 @@
 import { vi } from 'vitest';
-import type { Plateforme, Rangement } from '../../src/link/plateforme';
+import type { KeyValueStore, Platform } from '../../src/link/platform';
 import { type TestPhone, TestSocket } from './phone';
 
 /**
@@ -14,24 +14,24 @@ export async function startApplication<Loaded extends object>(phone: TestPhone, 
   const whileAlive = (run: () => void) => () => {
     if (alive) run();
   };
-  const storage = (stored: Rangement): Rangement => ({
+  const storage = (stored: KeyValueStore): KeyValueStore => ({
     ...stored,
-    ecrire: (key, value) => whileAlive(() => stored.ecrire(key, value))(),
-    oublier: (key) => whileAlive(() => stored.oublier(key))(),
+    write: (key, value) => whileAlive(() => stored.write(key, value))(),
+    remove: (key) => whileAlive(() => stored.remove(key))(),
   });
-  const { plateforme } = phone;
-  const own: Plateforme = {
-    ...plateforme,
-    local: storage(plateforme.local),
-    session: storage(plateforme.session),
-    apres: (ms, run) => plateforme.apres(ms, whileAlive(run)),
-    chaque: (ms, run) => plateforme.chaque(ms, whileAlive(run)),
-    ouvrirSocket: (url) => (alive ? plateforme.ouvrirSocket(url) : new TestSocket(url)),
+  const { platform } = phone;
+  const own: Platform = {
+    ...platform,
+    local: storage(platform.local),
+    session: storage(platform.session),
+    after: (ms, run) => platform.after(ms, whileAlive(run)),
+    every: (ms, run) => platform.every(ms, whileAlive(run)),
+    openSocket: (url) => (alive ? platform.openSocket(url) : new TestSocket(url)),
   };
 
   vi.resetModules();
-  (await import('../../src/link/plateforme')).installerPlateforme(own);
-  const stop = (await import('../../src/link/demarrage')).demarrerLien();
+  (await import('../../src/link/platform')).installPlatform(own);
+  const stop = (await import('../../src/link/startLink')).startLink();
   return {
     ...(await load()),
     kill() {

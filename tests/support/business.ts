@@ -56,7 +56,7 @@ export function connectBridge(phone: TestPhone, ...businesses: Business[]) {
   return switches;
 }
 
-const clockOf = (phone: TestPhone): Clock => ({ now: phone.now, after: phone.plateforme.apres });
+const clockOf = (phone: TestPhone): Clock => ({ now: phone.now, after: phone.platform.after });
 
 /** A signed-in station of the business: asks it directly, for tests of what the business itself answers. */
 export async function signIn(business: Business, username = 'admin', secret = PRACTICE_SECRET, route: Route = 'relay') {

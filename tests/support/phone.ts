@@ -1,12 +1,12 @@
 import { gunzipSync } from 'node:zlib';
-import type { Annuler, Plateforme, PriseReseau, Rangement } from '../../src/link/plateforme';
+import type { KeyValueStore, Platform, SocketLike, Stop } from '../../src/link/platform';
 
 /**
  * A phone for tests: a hand-driven clock, storages that survive a "reload", sockets that the test answers.
  * Install it before the modules under test are used:
  *
  *   const phone = createPhone();
- *   installerPlateforme(phone.plateforme);
+ *   installPlatform(phone.platform);
  *
  * For a fresh start of the application: `vi.resetModules()`, import again, install the same phone.
  */
@@ -21,12 +21,12 @@ export function createPhone(
   const local = options.local ?? new Map<string, string>();
   const session = options.session ?? new Map<string, string>();
 
-  const schedule = (ms: number, run: () => void, every?: number): Annuler => {
+  const schedule = (ms: number, run: () => void, every?: number): Stop => {
     const id = order++;
     timers.set(id, { at: now + Math.max(0, ms), every, run });
     return () => void timers.delete(id);
   };
-  const listen = (name: string, run: (detail: unknown) => void): Annuler => {
+  const listen = (name: string, run: (detail: unknown) => void): Stop => {
     if (!listeners.has(name)) listeners.set(name, new Set());
     listeners.get(name)!.add(run);
     return () => void listeners.get(name)!.delete(run);
@@ -84,36 +84,36 @@ export function createPhone(
       emit(online ? 'online' : 'offline');
       await phone.settle();
     },
-    plateforme: undefined as unknown as Plateforme,
+    platform: undefined as unknown as Platform,
   };
 
-  phone.plateforme = {
-    maintenant: () => now,
-    apres: (ms, run) => schedule(ms, run),
-    chaque: (ms, run) => schedule(ms, run, ms),
+  phone.platform = {
+    now: () => now,
+    after: (ms, run) => schedule(ms, run),
+    every: (ms, run) => schedule(ms, run, ms),
     local: storage(local),
     session: storage(session),
-    octetsAleatoires: (count) => crypto.getRandomValues(new Uint8Array(count)),
+    randomBytes: (count) => crypto.getRandomValues(new Uint8Array(count)),
     uuid: () => crypto.randomUUID(),
-    ouvrirSocket(url) {
+    openSocket(url) {
       const socket = new TestSocket(url);
       sockets.push(socket);
       phone.onSocket?.(socket);
       return socket;
     },
-    pont: (name) => phone.bridges[name],
-    ecouter: listen,
-    emettre: emit,
-    surVisibilite: (run) => listen('visibilitychange', run),
-    surConnexion: (run) => listen('connectionchange', run),
+    bridge: (name) => phone.bridges[name],
+    on: listen,
+    emit,
+    onVisibility: (run) => listen('visibilitychange', run),
+    onConnection: (run) => listen('connectionchange', run),
     visible: () => phone.visible,
-    enLigne: () => phone.online,
-    orienterDocument(lang, dir) {
+    online: () => phone.online,
+    orientDocument(lang, dir) {
       phone.root = { lang, dir };
     },
     page: 'http://localhost:5173/index-mobile.html',
     agent: 'Mozilla/5.0 (Linux; Android 11; SM-A107F Build/RP1A) ZUVIMobile',
-    langues: ['fr-FR'],
+    languages: ['fr-FR'],
     gunzip: async (bytes) => gunzipSync(bytes).toString('utf8'),
     pbkdf2: async (secret) => secret.slice(0, 8),
   };
@@ -123,7 +123,7 @@ export function createPhone(
 export type TestPhone = ReturnType<typeof createPhone>;
 
 /** The phone's end of a socket, with the other end in the test's hands. */
-export class TestSocket implements PriseReseau {
+export class TestSocket implements SocketLike {
   readyState = 0;
   readonly sent: string[] = [];
   closed?: { code?: number; reason?: string };
@@ -169,11 +169,11 @@ export class TestSocket implements PriseReseau {
   }
 }
 
-function storage(map: Map<string, string>): Rangement {
+function storage(map: Map<string, string>): KeyValueStore {
   return {
-    lire: (key) => map.get(key) ?? null,
-    ecrire: (key, value) => void map.set(key, value),
-    oublier: (key) => void map.delete(key),
-    cles: () => [...map.keys()],
+    read: (key) => map.get(key) ?? null,
+    write: (key, value) => void map.set(key, value),
+    remove: (key) => void map.delete(key),
+    keys: () => [...map.keys()],
   };
 }

@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 import type { ApiRequestOptions } from '../../src/link/apiRequest';
-import type { OptionsChemin } from '../../src/link/choisirChemin';
+import type { RouteOptions } from '../../src/link/choisirChemin';
 import { createPhone } from './phone';
 
 export interface SentRequest {
@@ -8,7 +8,7 @@ export interface SentRequest {
   path: string;
   body: ApiRequestOptions['body'];
   headers: Record<string, string>;
-  options: OptionsChemin;
+  options: RouteOptions;
 }
 
 export interface Answer {
@@ -39,15 +39,15 @@ export async function startWithAnswers(stored: Record<string, string> = SIGNED_I
   };
   vi.doMock('../../src/link/choisirChemin', () => ({
     async choisirChemin(
-      ...[method, path, body, headers, options]: [string, string, unknown, SentRequest['headers'], OptionsChemin]
+      ...[method, path, body, headers, options]: [string, string, unknown, SentRequest['headers'], RouteOptions]
     ) {
       const request = { method, path, body, headers, options };
       server.sent.push(request);
       return { headers: {}, chemin: 'internet', ...(await server.answer(request)) };
     },
   }));
-  const { installerPlateforme } = await import('../../src/link/plateforme');
-  installerPlateforme(phone.plateforme);
+  const { installPlatform } = await import('../../src/link/platform');
+  installPlatform(phone.platform);
   return server;
 }
 

@@ -1,0 +1,133 @@
+import { type ReactElement, type ReactNode, useId, useState } from 'react';
+import { formatAriary } from '../kit/formats';
+import { tapFeedback } from '../kit/gestures';
+import { Icon, type IconName } from '../kit/icons';
+import { Num } from '../kit/Num';
+import { fullDate } from './dashboardData';
+import { LIBELLES } from './labels';
+
+/** What the sections of the dashboard are made of. */
+
+interface SectionProps {
+  titre: string;
+  icone?: IconName;
+  children: ReactNode;
+}
+
+export function SectionTableau({ titre, icone, children }: SectionProps) {
+  const id = useId();
+  return (
+    <section className="card card--rows" aria-labelledby={id}>
+      <div className="card__head">
+        <h2 id={id} className="card__title card__title--bar">
+          {titre}
+        </h2>
+        {icone && <Icon name={icone} />}
+      </div>
+      {children}
+    </section>
+  );
+}
+
+export interface TuileProps {
+  label: string;
+  icone: IconName;
+  ton: 'brand' | 'success' | 'warning' | 'info';
+  /** Absent when the server computer did not send it. */
+  value?: ReactNode;
+  /** Money is missing. */
+  alerte?: boolean;
+  subline?: ReactNode;
+  /** The figure that leads the page. */
+  large?: boolean;
+}
+
+export function Tuile({ label, icone, ton, value, alerte, subline, large }: TuileProps) {
+  return (
+    <section className={large ? 'card kpi kpi--wide' : 'card kpi'}>
+      <div className="kpi__head">
+        <h2 className="kpi__label">{label}</h2>
+        <span className={`tile tile--small tile--${ton}`}>
+          <Icon name={icone} size={16} />
+        </span>
+      </div>
+      <p className={alerte ? 'kpi__value is-brand' : 'kpi__value'}>
+        <Num>{value ?? '—'}</Num>
+      </p>
+      {subline && <p className="kpi__sub">{subline}</p>}
+    </section>
+  );
+}
+
+const FOLDED_ROWS = 5;
+
+/** Folded to its first rows until the user asks for the others. */
+export function ListeCourte({ lignes, empty }: { lignes: ReactElement[]; empty: string }) {
+  const [unfolded, setUnfolded] = useState(false);
+  const others = lignes.length - FOLDED_ROWS;
+  if (lignes.length === 0) return <p className="dashboard__empty">{empty}</p>;
+  return (
+    <>
+      <ul>{unfolded ? lignes : lignes.slice(0, FOLDED_ROWS)}</ul>
+      {others > 0 && (
+        <button
+          type="button"
+          className="button tap dashboard__more"
+          aria-expanded={unfolded}
+          onClick={(e) => {
+            tapFeedback(e);
+            setUnfolded(!unfolded);
+          }}
+        >
+          <span>{unfolded ? 'Réduire la liste' : `Afficher les ${others} autres`}</span>
+          <Icon name={unfolded ? 'replier' : 'deplier'} />
+        </button>
+      )}
+    </>
+  );
+}
+
+interface RowProps {
+  nom: ReactNode;
+  montant?: number;
+  detail: ReactNode;
+  chip?: ReactNode;
+}
+
+export function LigneMontant({ nom, montant, detail, chip }: RowProps) {
+  return (
+    <li className="ledger">
+      <div className="ledger__main">
+        <div className="ledger__line">
+          <span className="ledger__title clamp-2">{nom}</span>
+          <Num className="ledger__amount">{formatAriary(montant)}</Num>
+        </div>
+        <div className="ledger__line">
+          <span className="meta dashboard__detail">{detail}</span>
+          {chip}
+        </div>
+      </div>
+    </li>
+  );
+}
+
+const CHIP_CLASSES = {
+  retard: 'chip chip--brand',
+  attente: 'chip chip--warning',
+  entree: 'chip chip--success',
+  sortie: 'chip chip--danger',
+  neutre: 'chip',
+};
+
+export function Puce({ ton, children }: { ton: keyof typeof CHIP_CLASSES; children: ReactNode }) {
+  return <span className={CHIP_CLASSES[ton]}>{children}</span>;
+}
+
+export const DueDate = ({ date }: { date?: string | null }) => (
+  <>
+    {LIBELLES.debts.dueDate} : <Num>{fullDate(date)}</Num>
+  </>
+);
+
+/** How late it is. */
+export const DayCount = ({ count }: { count: number }) => <Num>{count}j</Num>;

@@ -1,0 +1,10 @@
+/** The form in which searches compare texts: Élodie and elodie are the same. */
+export const normaliserRecherche = (value: unknown): string =>
+  String(value ?? '')
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase();
+
+/** Whether the text contains the query. Normalise the query once, before the list is filtered. */
+export const correspondRecherche = (text: unknown, normalizedQuery: string): boolean =>
+  normaliserRecherche(text).includes(normalizedQuery);

@@ -1,0 +1,113 @@
+import { useEffect, useState } from 'react';
+import { apiRequest } from '../link/apiRequest';
+import { currentUser, getWarehouseId, setWarehouseId } from '../link/session';
+import { pageCache, restartApplication } from './caches';
+import { UNREADABLE_ANSWER } from './erreurLecture';
+
+/** A warehouse as the server lists it. Flags may arrive as 1 or "1": read them with `isTrue`. */
+export interface Warehouse {
+  id: string;
+  name: string;
+  code?: string;
+  address?: string | null;
+  isActive?: unknown;
+  isDefault?: unknown;
+  isPrimaryMerchandise?: unknown;
+  isPrimaryEmptyPackaging?: unknown;
+  isEmptyPackagingOnly?: unknown;
+  posEnabled?: unknown;
+  /** These two lists may arrive as their JSON text: read them with `parseList`. */
+  assignedUserIds?: unknown;
+  allowedPricingCategoryIds?: unknown;
+  defaultPricingCategoryId?: string | null;
+  deletedAt?: string | null;
+}
+
+export interface WarehouseState {
+  /** The active warehouse, fixed when the component first renders. */
+  warehouseId: string | null;
+  currentWarehouse: Warehouse | null;
+  /** "—" until the list is read. */
+  currentWarehouseName: string;
+  /** Every warehouse of the business, deleted and inactive ones included. */
+  allWarehouses: Warehouse[];
+  /** Null places no restriction. */
+  allowedWarehouseIds: string[] | null;
+  canSwitchWarehouse: boolean;
+  changeWarehouse: () => void;
+}
+
+const warehouses = pageCache<Warehouse[]>('entrepots', 'autreServeur');
+const NONE: Warehouse[] = [];
+
+export function useWarehouse(): WarehouseState {
+  const [warehouseId] = useState(activeWarehouse);
+  const [allWarehouses, setAllWarehouses] = useState(() => warehouses.read() ?? NONE);
+
+  useEffect(() => {
+    if (warehouses.read()) return;
+    let present = true;
+    readWarehouses().then(
+      (list) => present && setAllWarehouses(list),
+      () => {}, // The pages work without the names; the next page asks again.
+    );
+    return () => {
+      present = false;
+    };
+  }, []);
+
+  const currentWarehouse = allWarehouses.find(({ id }) => String(id) === warehouseId) ?? null;
+  return {
+    warehouseId,
+    currentWarehouse,
+    currentWarehouseName: currentWarehouse?.name || '—',
+    allWarehouses,
+    allowedWarehouseIds: allowedWarehouseIds(),
+    canSwitchWarehouse: peutChangerEntrepot(),
+    changeWarehouse,
+  };
+}
+
+/** The warehouses that the signed-in user may work in; null places no restriction. */
+export function allowedWarehouseIds(): string[] | null {
+  const user = currentUser();
+  if (!user || user.role === 'admin' || !Array.isArray(user.warehouseIds)) return null;
+  return user.warehouseIds.length > 0 ? user.warehouseIds.map(String) : null;
+}
+
+export function peutChangerEntrepot(): boolean {
+  const allowed = allowedWarehouseIds();
+  return allowed === null || allowed.length > 1;
+}
+
+/** The name of a warehouse, or its id as long as the list is not read. */
+export function nomEntrepot(id: string | null | undefined): string {
+  if (!id) return '—';
+  return warehouses.read()?.find((warehouse) => String(warehouse.id) === String(id))?.name || String(id);
+}
+
+/** The stored warehouse, or the first allowed one, stored in its place. */
+function activeWarehouse(): string | null {
+  const stored = getWarehouseId();
+  const allowed = allowedWarehouseIds();
+  if (!allowed || (stored && allowed.includes(stored))) return stored;
+  setWarehouseId(allowed[0]);
+  return allowed[0] ?? null;
+}
+
+/** Reads the list anew; every page has it from then on. */
+export function readWarehouses(): Promise<Warehouse[]> {
+  return warehouses.keep(
+    apiRequest<unknown>('/warehouses').then((list) => {
+      if (!Array.isArray(list)) throw new Error(UNREADABLE_ANSWER);
+      return list as Warehouse[];
+    }),
+  );
+}
+
+/** The application starts again, so that no page keeps anything of the former warehouse, and asks for another one. */
+function changeWarehouse(): void {
+  if (!peutChangerEntrepot()) return;
+  setWarehouseId(null);
+  restartApplication();
+}

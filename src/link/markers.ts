@@ -1,0 +1,71 @@
+import { platform } from './platform';
+import { safely } from './session';
+
+/**
+ * The raw storage of the write markers: who is about to record something leaves a text here first, so that an
+ * interruption cannot make the phone forget it. What the texts say is the business of `ecriture`.
+ */
+export const PREFIXE_MARQUE_ECRITURE = 'zuvi.mobile.ecriture.';
+
+/** A marker older than this is forgotten: 12 h. */
+export const DUREE_MARQUE_ECRITURE = 43_200_000;
+
+/** Serves while the phone refuses its storages. */
+const inMemory = new Map<string, string>();
+
+export function lireMarqueEcriture(key: string): string | null {
+  const copies = [safely(() => platform.session.read(key)), inMemory.get(key), safely(() => platform.local.read(key))];
+  // A damaged copy must not hide a good one: the doubt about a payment would be forgotten.
+  return copies.find((text) => text && readFacts(text).creeLe !== undefined) ?? copies.find(Boolean) ?? null;
+}
+
+/** `durable`: the text outlives the application, as phones end it in the background. */
+export function poserMarqueEcriture(key: string, text: string, durable = readFacts(text).envoye === true): void {
+  inMemory.set(key, text);
+  safely(() => {
+    // A full storage refuses the new text: the older one must not be read in place of the one in memory.
+    platform.session.remove(key);
+    platform.session.write(key, text);
+  });
+  if (durable) safely(() => platform.local.write(key, text));
+  else safely(() => platform.local.remove(key));
+}
+
+export function effacerMarqueEcriture(key: string): void {
+  inMemory.delete(key);
+  safely(() => platform.session.remove(key));
+  safely(() => platform.local.remove(key));
+}
+
+/** Whether a write was sent and nobody knows yet what became of it. The sign-in token then stays as it is. */
+export function hasEcritureInDoubt(): boolean {
+  return markerKeys().some((key) => {
+    const facts = readFacts(lireMarqueEcriture(key));
+    const { envoye, creeLe } = facts;
+    if (typeof creeLe !== 'number') return false;
+    const estPassee = platform.now() - creeLe > DUREE_MARQUE_ECRITURE;
+    // Its form may never be opened again, and nothing else would remove it from the lasting storage.
+    if (estPassee && !isHalfDone(facts)) effacerMarqueEcriture(key);
+    return envoye === true && !estPassee;
+  });
+}
+
+/** A plan of which a part is recorded: it is finished or given up, however long that takes. */
+export const isHalfDone = ({ etapes, extra }: { etapes?: unknown; extra?: { requetes?: unknown } }) =>
+  Array.isArray(etapes) && etapes.length > 0 && Boolean(extra?.requetes);
+
+/** The phone is handed over: nothing of its writes remains. */
+export const forgetAllMarkers = () => markerKeys().forEach(effacerMarqueEcriture);
+
+function markerKeys(): string[] {
+  const all = [
+    ...inMemory.keys(),
+    ...(safely(() => platform.session.keys()) ?? []),
+    ...(safely(() => platform.local.keys()) ?? []),
+  ];
+  return [...new Set(all)].filter((key) => key.startsWith(PREFIXE_MARQUE_ECRITURE));
+}
+
+function readFacts(text: string | null): { envoye?: unknown; creeLe?: unknown; etapes?: unknown; extra?: object } {
+  return safely(() => JSON.parse(text ?? '')) ?? {};
+}

@@ -1,0 +1,199 @@
+import { apiRequest } from './apiRequest';
+import {
+  changerEtatWifi,
+  codeErreurWifi,
+  confirmerEmpreintesEtrangeres,
+  type EtatLiaison,
+  etatLiaison,
+  notifierLiaison,
+  onEtatLiaison,
+  raisonWifi,
+  resetWifi,
+  retenirEmpreintesEtrangeres,
+  transport,
+  wifiUtilisable,
+} from './etatWifi';
+import { age, platform, type Stop } from './platform';
+import { parseObject, pontLanPresent } from './pontLan';
+import { FORMAT_CODE_SERVEUR } from './RelayConnection';
+import { enregistrerCodeServeur, lireCodeServeur, relay } from './relay';
+import { getAuthToken, getPairingToken } from './session';
+import {
+  effacerWifiOublie,
+  enregistrerWifiLocal,
+  estIpv4Privee,
+  isPort,
+  lireChemin,
+  lireWifiLocal,
+  MAX_ADRESSES_WIFI,
+  normaliserEmpreinte,
+  readWifiOublie,
+} from './wifiLocal';
+import { sonderSiUtile } from './wifiProbes';
+import { messageErreurWifi, msgInternetOnly, msgWifiNotSetUp } from './wifiTexts';
+
+const INTERVALLE_INFO_RESEAU = 600_000;
+
+let derniereInfoReseau = 0;
+let infoReseauEnCours: { pairing: string; end: Promise<void> } | null = null;
+
+/**
+ * Asks the server computer how phones reach it, and follows: a new address, port or certificate needs no user. Never
+ * fails. Callers at the same time share one request.
+ */
+export async function refreshNetworkInfo(force = false): Promise<void> {
+  const pairing = getPairingToken();
+  if (!pontLanPresent() || !getAuthToken() || !pairing) return;
+  // One that was asked of another server computer, before this pairing, is left to end by itself.
+  if (infoReseauEnCours?.pairing === pairing) return infoReseauEnCours.end;
+  if (!force && age(derniereInfoReseau) < INTERVALLE_INFO_RESEAU) return;
+  derniereInfoReseau = platform.now();
+  const running = {
+    pairing,
+    end: readNetworkInfo(pairing).finally(() => {
+      if (infoReseauEnCours === running) infoReseauEnCours = null;
+    }),
+  };
+  infoReseauEnCours = running;
+  return running.end;
+}
+
+async function readNetworkInfo(pairing: string): Promise<void> {
+  // The phone may be reset, or paired with another server computer, before the answers arrive.
+  const sameServer = () => getPairingToken() === pairing;
+  try {
+    const info = await apiRequest('/_network/info');
+    if (sameServer()) appliquerInfoReseau(info);
+  } catch {
+    derniereInfoReseau = 0;
+  }
+  if (!sameServer() || etatLiaison().chemin !== 'wifi') return;
+  try {
+    const status = await apiRequest('/_network/relay-status');
+    if (sameServer()) learnServerCode(parseObject(status));
+  } catch {
+    // The relay's name can wait for the next time.
+  }
+}
+
+/** On the Wi-Fi the phone learns its server code, so that the relay can take over outside. */
+function learnServerCode(status: Record<string, unknown> | null): void {
+  const code = typeof status?.roomCode === 'string' ? status.roomCode.trim().toUpperCase() : '';
+  const known = lireCodeServeur();
+  if (!FORMAT_CODE_SERVEUR.test(code) || code === known) return;
+  if (!known && status?.connected !== true) return;
+  // A new code closes the relay link, and with it the road of the answers still on their way.
+  if (!relay.awaitsAnswer()) enregistrerCodeServeur(code);
+}
+
+/** Follows what the server computer says of its own Wi-Fi door. */
+export function appliquerInfoReseau(received: unknown): void {
+  const info = parseObject(received);
+  if (!info || !pontLanPresent()) return;
+  const config = lireWifiLocal();
+  const { lanMobileEnabled } = info;
+  const active = lanMobileEnabled === true && info.lanHttpsEtat === 'actif';
+  transport.infoWifiActif = active;
+
+  if (lanMobileEnabled !== true) {
+    const code = typeof lanMobileEnabled === 'boolean' ? 'DESACTIVE' : 'SERVEUR_ANCIEN';
+    transport.codeInfoWifi = code;
+    if (config) changerEtatWifi('desactive', code);
+    else notifierLiaison();
+    return;
+  }
+  transport.codeInfoWifi = active ? 'OK' : 'PORT_FERME';
+  if (!active) {
+    // Its door is closed: whoever shows another certificate there is another device.
+    if (config && transport.etat === 'empreinte') confirmerEmpreintesEtrangeres(config.empreinte);
+    notifierLiaison();
+    return;
+  }
+
+  const empreinte = normaliserEmpreinte(info.lanTlsSha256);
+  const port = info.lanHttpsPort;
+  const ips = Array.isArray(info.ips) ? [...new Set(info.ips.filter(estIpv4Privee))] : [];
+  if (!empreinte || !isPort(port) || ips.length === 0) return;
+  if (!config && readWifiOublie() === empreinte) return;
+  effacerWifiOublie();
+  const adresse = ips.find((ip) => ip === config?.adresse) ?? null;
+  const first = ips.slice(0, MAX_ADRESSES_WIFI);
+  const adresses = adresse && !first.includes(adresse) ? [adresse, ...ips.slice(0, MAX_ADRESSES_WIFI - 1)] : first;
+  enregistrerWifiLocal({
+    v: 1,
+    adresses,
+    adresse,
+    port,
+    empreinte,
+    source: 'serveur',
+    majLe: platform.now(),
+  });
+
+  if (config?.empreinte !== empreinte || config.port !== port) resetWifi();
+  else if (transport.etat === 'empreinte') confirmerEmpreintesEtrangeres(empreinte);
+  if (transport.etat === 'ok') {
+    notifierLiaison();
+  } else {
+    transport.dernierContact = 0;
+    sonderSiUtile();
+  }
+}
+
+/**
+ * Whether this certificate, met at a typed address, is the server computer's by its own account; true when it cannot
+ * tell. If not, the certificate is remembered as another device's.
+ */
+export function verifierEmpreinte(received: unknown, fingerprint: string): boolean {
+  const info = parseObject(received);
+  if (!info) return true;
+  const active = info.lanMobileEnabled === true && info.lanHttpsEtat === 'actif';
+  const serverOwn = active ? normaliserEmpreinte(info.lanTlsSha256) : null;
+  if (serverOwn === fingerprint) return true;
+  const reference = serverOwn ?? lireWifiLocal()?.empreinte;
+  if (reference) retenirEmpreintesEtrangeres(reference, [fingerprint]);
+  appliquerInfoReseau(info);
+  return false;
+}
+
+export interface DiagnosticWifi {
+  texte: string;
+  /** The server computer does not answer on the network that the phone is on. */
+  ailleurs: boolean;
+}
+
+/** Tells the user why the Wi-Fi is not used, or null when there is nothing to say. */
+export function diagnosticWifi(): DiagnosticWifi | null {
+  if (!pontLanPresent()) return null;
+  const setting = lireChemin();
+  const here = (texte: string) => ({ texte, ailleurs: false });
+  if (setting === 'internet') return here(msgInternetOnly);
+  if (!wifiUtilisable(setting)) {
+    const code = transport.codeInfoWifi ?? 'PORT_FERME';
+    return here(code === 'OK' ? msgWifiNotSetUp : messageErreurWifi(code));
+  }
+  if (transport.etat === 'desactive' || transport.etat === 'empreinte') return here(raisonWifi(setting));
+  if (transport.etat !== 'injoignable') return null;
+  const code = codeErreurWifi() ?? '';
+  if (['PORT_FERME', 'ERREUR_TLS'].includes(code)) return here(messageErreurWifi(code));
+  if (!['INJOIGNABLE', 'ADRESSE_REFUSEE', 'AUTRE_APPAREIL'].includes(code)) return null;
+  return { texte: messageErreurWifi(code), ailleurs: true };
+}
+
+/** Asks again when the application comes back to the foreground, and as soon as a certificate raises a doubt. */
+export function watchNetworkInfo(): Stop {
+  let before: EtatLiaison['wifi'] | undefined;
+  const stops = [
+    platform.on('zuvi-resume', () => void refreshNetworkInfo()),
+    platform.onVisibility(() => {
+      if (platform.visible()) void refreshNetworkInfo();
+    }),
+    onEtatLiaison(({ wifi, reglage }) => {
+      const doubt = wifi === 'empreinte' && before !== 'empreinte';
+      before = wifi;
+      if (doubt && reglage !== 'wifi' && lireCodeServeur()) void refreshNetworkInfo(true);
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}

@@ -1,8 +1,0 @@
-/** The outcome of what the user asked for, as its box shows it. */
-export interface Resultat {
-  ok: boolean;
-  msg: string;
-}
-
-/** So that a success is seen before something else takes its place. */
-export const SUCCES_VISIBLE_MS = 600;

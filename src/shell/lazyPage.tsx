@@ -1,0 +1,33 @@
+import { type ComponentType, useEffect, useState } from 'react';
+import { IndicateurChargement } from './IndicateurChargement';
+
+type LoadResult<P> = { Page: ComponentType<P> } | { echec: unknown };
+
+/**
+ * A screen or page whose code loads when it is first drawn, and stays for the life of the application. A failed load
+ * goes to the error screen; drawn again after it, the page loads anew.
+ *
+ * React's own `lazy` keeps a failure for good, and shows its waiting screen for at least 300 ms.
+ */
+export function lazyPage<P extends object>(importer: () => Promise<ComponentType<P>>): ComponentType<P> {
+  let loaded: LoadResult<P> | undefined;
+  const load = (): Promise<LoadResult<P>> =>
+    importer().then(
+      (Page) => {
+        loaded = { Page };
+        return loaded;
+      },
+      (echec) => ({ echec }),
+    );
+
+  // biome-ignore lint/correctness/noComponentHookFactories: called once for each page, where its file is named
+  return function LazyPage(props: P) {
+    const [result, setResult] = useState(loaded);
+    const [loading] = useState(() => (result ? undefined : load()));
+    useEffect(() => void loading?.then(setResult), [loading]);
+
+    if (!result) return <IndicateurChargement />;
+    if ('echec' in result) throw result.echec;
+    return <result.Page {...props} />;
+  };
+}
