@@ -72,7 +72,7 @@ function OneSlip({ slip, incomplete, loading, failure, read }: ReturnType<typeof
         {failure && (
           <Note
             tone="error"
-            icon={loading ? 'attente' : undefined}
+            icon={loading ? 'waiting' : undefined}
             text={`Actualisation impossible (${nettoyerMessage(failure.message)}) : la fiche affichée peut être en retard.`}
             button={<NoteButton action={read}>Réessayer</NoteButton>}
           />

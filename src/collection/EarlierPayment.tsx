@@ -30,7 +30,7 @@ export function EarlierPayment({ state: { doubt, recorded, news }, busy, onCheck
     <div ref={place} className="payment-sheet__news">
       {doubt?.checking && (
         <Note
-          icon="attente"
+          icon="waiting"
           title={`Envoi précédent à vérifier : ${doubt.label}`}
           text="Vérification au serveur : ce paiement a-t-il été enregistré ?"
         />
@@ -49,7 +49,7 @@ export function EarlierPayment({ state: { doubt, recorded, news }, busy, onCheck
       {done.length > 0 && (
         <Note
           tone="success"
-          icon="succes"
+          icon="success"
           title="Déjà enregistré au serveur — ne sera pas renvoyé"
           text={done.map((part) => `${PART_LABELS[part].full} : ${amount(recorded[part])}`).join(' · ')}
         >

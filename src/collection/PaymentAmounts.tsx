@@ -24,7 +24,7 @@ export function PaymentAmounts({ form, isRefund, texts, disabled, onEnter }: Pay
     <>
       {fields.length === 2 && (
         <Note
-          icon="separer"
+          icon="split"
           title={isRefund ? 'Remboursement combiné NU + Emballage' : 'Paiement combiné NU + Emballage'}
           text="Saisissez les 2 montants. L'un OU l'autre peut rester à 0."
         />
@@ -41,9 +41,9 @@ export function PaymentAmounts({ form, isRefund, texts, disabled, onEnter }: Pay
       ))}
       {shortage && <Note tone="error" text={shortage} />}
       {terms && (
-        <Note tone="info" icon="arrondi" title={terms} text={planLines.map((line) => <p key={line}>{line}</p>)} />
+        <Note tone="info" icon="rounding" title={terms} text={planLines.map((line) => <p key={line}>{line}</p>)} />
       )}
-      {waiting && <Note icon="attente" text={MSG_LECTURE_REGLAGE} />}
+      {waiting && <Note icon="waiting" text={MSG_LECTURE_REGLAGE} />}
       {reason && <Note tone="warning" text={reason} />}
     </>
   );
@@ -64,7 +64,7 @@ function AmountInput({ field, text, disabled, autoFocus, onEnter }: AmountInputP
   return (
     <div className="field">
       <label className="field__label" htmlFor={id}>
-        <Icon name={field.part === 'product' ? 'nu' : 'emballage'} size={16} />
+        <Icon name={field.part === 'product' ? 'goods' : 'packaging'} size={16} />
         {field.label}
         {field.limit && <span className="keep-case">{field.limit}</span>}
       </label>

@@ -5,10 +5,10 @@ import { PAYMENT_METHODS, type PaymentMethod } from '../slips/slipRecord';
 
 /** `reference`: what the field for it asks for. Cash has none. */
 const SLIP_PAYMENT_METHODS: Readonly<Record<PaymentMethod, { icon: IconName; reference?: string }>> = {
-  cash: { icon: 'especes' },
+  cash: { icon: 'cash' },
   mobile_money: { icon: 'mobile-money', reference: 'ID transaction Mobile Money' },
-  check: { icon: 'cheque', reference: 'N° de chèque' },
-  transfer: { icon: 'virement', reference: 'Référence virement' },
+  check: { icon: 'check', reference: 'N° de chèque' },
+  transfer: { icon: 'bank-transfer', reference: 'Référence virement' },
 };
 
 const METHODS = Object.keys(PAYMENT_METHODS) as PaymentMethod[];

@@ -30,7 +30,7 @@ test.each([
 });
 
 test('an overpaid part is a credit of the customer', () => {
-  const block = <BalanceBlock label="Solde NU" description="" amount={-8_000} color="brand" icon="nu" />;
+  const block = <BalanceBlock label="Solde NU" description="" amount={-8_000} color="brand" icon="goods" />;
   expect(textOf(block)).toBe('|Solde NU|8 000 Ar|Crédit client|');
 });
 

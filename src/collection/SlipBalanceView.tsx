@@ -35,7 +35,7 @@ export function SlipHeroPlaceholder({ slip, busy }: { slip: SettlementSlip; busy
       {busy && (
         <>
           <span className="is-soft">Calcul du solde…</span>
-          <Icon name="attente" className="is-muted" />
+          <Icon name="waiting" className="is-muted" />
         </>
       )}
     </HeroCard>
@@ -153,12 +153,12 @@ interface LedgerLook {
 }
 
 const LEDGER_LOOKS: Record<Exclude<LedgerEntry['type'], 'arrondi'> | 'gain' | 'perte', LedgerLook> = {
-  invoice: { title: 'Facture', icon: 'facture', debit: true },
-  creditNote: { title: 'Avoir', icon: 'avoir' },
-  payment: { title: 'Paiement reçu', icon: 'especes' },
-  refund: { title: 'Remboursement', icon: 'sortie', debit: true },
-  gain: { title: 'Arrondi (gain)', icon: 'arrondi', debit: true },
-  perte: { title: 'Arrondi (perte)', icon: 'arrondi' },
+  invoice: { title: 'Facture', icon: 'invoice', debit: true },
+  creditNote: { title: 'Avoir', icon: 'credit-note' },
+  payment: { title: 'Paiement reçu', icon: 'cash' },
+  refund: { title: 'Remboursement', icon: 'money-out', debit: true },
+  gain: { title: 'Arrondi (gain)', icon: 'rounding', debit: true },
+  perte: { title: 'Arrondi (perte)', icon: 'rounding' },
 };
 
 const ENTER_AFTER_MS = 30;

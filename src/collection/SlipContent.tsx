@@ -48,8 +48,8 @@ function PartBalances({ nu, emb }: { nu: number; emb: number }) {
   if (Math.round(nu) === 0 && Math.round(emb) === 0) return null;
   return (
     <div className="pair">
-      <BalanceBlock label="Solde NU" description="Marchandise" amount={nu} color="brand" icon="nu" />
-      <BalanceBlock label="Solde Emballage" description="Consigne" amount={emb} color="warning" icon="emballage" />
+      <BalanceBlock label="Solde NU" description="Marchandise" amount={nu} color="brand" icon="goods" />
+      <BalanceBlock label="Solde Emballage" description="Consigne" amount={emb} color="warning" icon="packaging" />
     </div>
   );
 }

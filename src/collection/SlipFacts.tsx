@@ -12,7 +12,7 @@ export function SlipDueCard({ dueDate, daysLate }: Pick<DueInfo, 'dueDate' | 'da
   return (
     <section className="card card--row">
       <span className={`tile tile--${late ? 'warning' : 'info'}`}>
-        <Icon name="replanifier" />
+        <Icon name="reschedule" />
       </span>
       <div className="action__text">
         <p className="action__sub">Date de recouvrement</p>

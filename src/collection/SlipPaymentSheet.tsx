@@ -139,7 +139,7 @@ function Payment({
               else guard.send(record, { timeoutText: MSG_TIMEOUT });
             }}
           >
-            {guard.busy && <Icon name="attente" />}
+            {guard.busy && <Icon name="waiting" />}
             <span>{form.button.label}</span>
           </button>
         </>

@@ -14,7 +14,7 @@ interface SectionRetardsProps {
 
 export function SectionRetards({ titre, empty, lignes, note }: SectionRetardsProps) {
   return (
-    <SectionTableau titre={titre} icone="horloge">
+    <SectionTableau titre={titre} icone="clock">
       {note && <p className="dashboard__note">{note}</p>}
       <ListeCourte empty={empty} lignes={lignes.map((line) => <OverdueRow key={line.id} {...line} />)} />
     </SectionTableau>
@@ -44,7 +44,7 @@ export function OverdueInvoices({ retards, onRetry }: { retards: OverdueState; o
   switch (retards.etat) {
     case 'chargement':
       return (
-        <SectionTableau titre={title} icone="horloge">
+        <SectionTableau titre={title} icone="clock">
           <p className="dashboard__empty" role="status">
             Chargement des factures en retard…
           </p>
@@ -52,7 +52,7 @@ export function OverdueInvoices({ retards, onRetry }: { retards: OverdueState; o
       );
     case 'erreur':
       return (
-        <SectionTableau titre={title} icone="horloge">
+        <SectionTableau titre={title} icone="clock">
           <Note
             tone="error"
             className="dashboard__failure"

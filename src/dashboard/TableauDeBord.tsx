@@ -52,7 +52,7 @@ export function TableauDeBord() {
               void chargerTableau();
             }}
           >
-            <Icon name="actualiser" size={22} className={enCours ? 'spin' : undefined} />
+            <Icon name="refresh" size={22} className={enCours ? 'spin' : undefined} />
           </button>
         }
       />

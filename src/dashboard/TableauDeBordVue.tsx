@@ -38,7 +38,7 @@ export function TableauDeBordVue({ lecture: { tableau }, retards, role, onReessa
       />
       {voitFacturesEnRetard(role) && <OverdueInvoices retards={retards} onRetry={onReessayerRetards} />}
       <CarteDettes titre={debts.customerDebts} icone="clients" summary={tableau.debts.customers} clients />
-      <CarteDettes titre={debts.supplierDebts} icone="carte" summary={tableau.debts.suppliers} />
+      <CarteDettes titre={debts.supplierDebts} icone="card" summary={tableau.debts.suppliers} />
       <SevenDays days={tableau.dailyChart} />
       <Transactions transactions={tableau.recentTransactions} />
       <SectionTresoreries treasuries={tableau.treasuries} />
@@ -53,23 +53,23 @@ function Tiles({ financialMetrics: month, ...figures }: Dashboard) {
       <Tuile
         large
         label={overview.treasuryBalance}
-        icone="caisse"
+        icone="treasury"
         ton="info"
         value={amount(treasuryBalance)}
         alerte={Number(treasuryBalance) < 0}
       />
       <Tuile
         label={overview.todaySales}
-        icone="point-de-vente"
+        icone="point-of-sale"
         ton="success"
         value={amount(todaySalesAmount)}
         subline={todaySalesCount != null && overview.invoices(todaySalesCount)}
       />
-      <TuileMois label={financial.revenue} icone="rapports" ton="info" month={month.revenue} withRate />
+      <TuileMois label={financial.revenue} icone="reports" ton="info" month={month.revenue} withRate />
       <TuileMois label={financial.profit} icone="finances" ton="success" month={month.profit} />
-      <TuileMois label={financial.expenses} icone="baisse" ton="brand" month={month.expenses} withRate />
-      <Tuile label={table.pendingPurchaseOrders} icone="bon-commande" ton="warning" value={pendingOrdersCount} />
-      <Tuile label={table.pendingDeliveryNotes} icone="livraisons" ton="warning" value={pendingDeliveryNotesCount} />
+      <TuileMois label={financial.expenses} icone="fall" ton="brand" month={month.expenses} withRate />
+      <Tuile label={table.pendingPurchaseOrders} icone="purchase-order" ton="warning" value={pendingOrdersCount} />
+      <Tuile label={table.pendingDeliveryNotes} icone="deliveries" ton="warning" value={pendingDeliveryNotesCount} />
     </div>
   );
 }
@@ -102,7 +102,7 @@ function SevenDays({ days }: { days: Dashboard['dailyChart'] }) {
     </td>
   );
   return (
-    <SectionTableau titre={overview.last7Days} icone="rapports">
+    <SectionTableau titre={overview.last7Days} icone="reports">
       {days.length === 0 ? (
         <p className="dashboard__empty">{overview.noData}</p>
       ) : (
@@ -133,7 +133,7 @@ function SevenDays({ days }: { days: Dashboard['dailyChart'] }) {
 
 function Transactions({ transactions }: { transactions: Dashboard['recentTransactions'] }) {
   return (
-    <SectionTableau titre={financial.recentTransactions} icone="mouvements">
+    <SectionTableau titre={financial.recentTransactions} icone="movements">
       <ListeCourte
         empty={overview.noData}
         lignes={transactions.map(({ id, description, amount, date, type }) => (
@@ -158,7 +158,7 @@ function Transactions({ transactions }: { transactions: Dashboard['recentTransac
 
 export function SectionTresoreries({ treasuries }: { treasuries: DashboardTreasury[] }) {
   return (
-    <SectionTableau titre={sections.treasuries} icone="caisse">
+    <SectionTableau titre={sections.treasuries} icone="treasury">
       <ListeCourte
         empty={table.noTreasury}
         lignes={activeTreasuries(treasuries).map(({ id, name, label, balance, type = '', isOpen }) => (

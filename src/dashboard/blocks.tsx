@@ -80,7 +80,7 @@ export function ListeCourte({ lignes, empty }: { lignes: ReactElement[]; empty: 
           }}
         >
           <span>{unfolded ? 'Réduire la liste' : `Afficher les ${others} autres`}</span>
-          <Icon name={unfolded ? 'replier' : 'deplier'} />
+          <Icon name={unfolded ? 'fold' : 'unfold'} />
         </button>
       )}
     </>

@@ -21,7 +21,7 @@ export function BandeauEnvoiPrecedent({ precedent, ou, onReverifier, onNouveau, 
     case 'verification':
       return (
         <Note
-          icon="attente"
+          icon="waiting"
           title={`Envoi précédent${addition}`}
           text="Vérification au serveur : a-t-il été enregistré ?"
         />
@@ -30,7 +30,7 @@ export function BandeauEnvoiPrecedent({ precedent, ou, onReverifier, onNouveau, 
       return (
         <Note
           tone="warning"
-          icon="refus"
+          icon="refusal"
           title={`Envoi précédent${addition}`}
           text="Vérifié au serveur : il ne l’a pas reçu, rien n’est enregistré. Vous pouvez saisir normalement."
         >
@@ -54,5 +54,5 @@ export function BandeauEnvoiPrecedent({ precedent, ou, onReverifier, onNouveau, 
 
 /** The outcome of a send or of a check; with `attention` when the user has something to look at. */
 export const MessageEnvoi = ({ texte, attention }: { texte: string; attention: boolean }) => (
-  <Note tone={attention ? 'warning' : 'success'} icon={attention ? 'alerte' : 'succes'} text={texte} />
+  <Note tone={attention ? 'warning' : 'success'} icon={attention ? 'warning' : 'success'} text={texte} />
 );

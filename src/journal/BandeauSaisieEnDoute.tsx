@@ -25,12 +25,12 @@ export function BandeauSaisieEnDoute({ saisie, libelle, onReprendre, onReverifie
   const title = `Saisie précédente : ${libelle}${inParentheses(libelleEnvoyeLe(saisie.envoyeLe))}`;
   switch (saisie.etat) {
     case 'verification':
-      return <Note icon="attente" title={title} text="Vérification au serveur : a-t-elle été enregistrée ?" />;
+      return <Note icon="waiting" title={title} text="Vérification au serveur : a-t-elle été enregistrée ?" />;
     case 'enregistree':
       return (
         <Note
           tone="success"
-          icon="succes"
+          icon="success"
           title={title}
           text="Vérifiée au serveur : elle est bien enregistrée. Rien à refaire."
         >
@@ -41,7 +41,7 @@ export function BandeauSaisieEnDoute({ saisie, libelle, onReprendre, onReverifie
       return (
         <Note
           tone="warning"
-          icon="refus"
+          icon="refusal"
           title={title}
           text="Vérifiée au serveur : il ne l’a pas reçue, rien n’est enregistré."
         >

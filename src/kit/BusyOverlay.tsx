@@ -31,7 +31,7 @@ function Waiting({ message = 'Traitement…', subtitle }: Omit<BusyOverlayProps,
   return (
     <Layer level="busy" focus={card}>
       <div ref={card} className="busy" role="alertdialog" aria-modal="true" aria-label={message} tabIndex={-1}>
-        <Icon name="attente" size={32} />
+        <Icon name="waiting" size={32} />
         <p className="card__title">{message}</p>
         {subtitle && <p className="is-soft">{subtitle}</p>}
         {seconds > PATIENCE_S && <p className="is-soft">{`${seconds}s — patientez`}</p>}

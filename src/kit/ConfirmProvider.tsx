@@ -121,7 +121,7 @@ function Dialog({
       >
         <div className="confirm__head">
           <span className={`tile tile--${danger ? 'danger' : 'info'}`}>
-            <Icon name={danger ? 'alerte' : 'info'} />
+            <Icon name={danger ? 'warning' : 'info'} />
           </span>
           <h2 className="confirm__title" id={`${id}-titre`}>
             {title}

@@ -59,7 +59,7 @@ function EditorCover() {
 function NoLockNotice() {
   return createPortal(
     <div className="banner lock__notice" role="status">
-      <Icon name="hors-ligne" size={16} />
+      <Icon name="offline" size={16} />
       <span>Modification sans verrou (serveur injoignable)</span>
     </div>,
     document.body,
@@ -87,7 +87,7 @@ function LockSheet({ open, perdu, by, onBlocked, title, phrases = {}, issue }: L
       title={
         <span className="lock">
           <span className="tile tile--warning">
-            <Icon name="cadenas" />
+            <Icon name="lock" />
           </span>
           <span className="lock__text">
             {perdu ? 'Verrou perdu' : 'Document verrouillé'}
@@ -96,7 +96,7 @@ function LockSheet({ open, perdu, by, onBlocked, title, phrases = {}, issue }: L
             </span>
           </span>
           <button type="button" className="icon-button" aria-label="Fermer" onClick={() => void onBlocked()}>
-            <Icon name="fermer" />
+            <Icon name="close" />
           </button>
         </span>
       }

@@ -19,7 +19,7 @@ export interface EmptyStateProps {
 /** In place of a list that is empty or could not be read. Its scrolling container takes `scroll--centre`. */
 export function EmptyState({
   variant = 'empty',
-  icon = variant === 'error' ? 'erreur' : 'vide',
+  icon = variant === 'error' ? 'error' : 'empty',
   ton = variant === 'error' ? 'danger' : undefined,
   title,
   message,
@@ -45,7 +45,7 @@ export function EmptyState({
             action.onClick();
           }}
         >
-          {action.enCours && <Icon name="attente" />}
+          {action.enCours && <Icon name="waiting" />}
           <span>{action.label}</span>
         </button>
       )}

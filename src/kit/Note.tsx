@@ -1,7 +1,7 @@
 import type { ReactNode, Ref } from 'react';
 import { Icon, type IconName } from './icons';
 
-const ICONS = { info: 'info', success: 'succes', warning: 'alerte', error: 'erreur' } satisfies Record<
+const ICONS = { info: 'info', success: 'success', warning: 'warning', error: 'error' } satisfies Record<
   string,
   IconName
 >;

@@ -47,7 +47,7 @@ export function PageHeader({
             else history.back();
           }}
         >
-          <Icon name="retour" size={22} />
+          <Icon name="back" size={22} />
         </button>
       )}
       {searching ? (
@@ -74,7 +74,7 @@ export function PageHeader({
                 setOpen(true);
               }}
             >
-              <Icon name="rechercher" size={22} />
+              <Icon name="search" size={22} />
             </button>
           )}
         </>
@@ -92,7 +92,7 @@ function SearchField({
 }: NonNullable<PageHeaderProps['search']> & { onClear: () => void }) {
   return (
     <>
-      <Icon name="rechercher" className="header__lens" />
+      <Icon name="search" className="header__lens" />
       <input
         // biome-ignore lint/a11y/noAutofocus: the user has just asked for this field
         autoFocus
@@ -109,7 +109,7 @@ function SearchField({
         onChange={(e) => onChange(e.target.value)}
       />
       <button type="button" className="icon-button tap" aria-label="Effacer la recherche" onClick={onClear}>
-        <Icon name="fermer" size={22} />
+        <Icon name="close" size={22} />
       </button>
     </>
   );

@@ -94,7 +94,7 @@ function SearchField({ value, onChange }: { value: string; onChange: (text: stri
   useFocusOnOpen(field);
   return (
     <span className="field__box">
-      <Icon name="rechercher" />
+      <Icon name="search" />
       <input
         ref={field}
         className="field__input"
@@ -119,7 +119,7 @@ function SearchField({ value, onChange }: { value: string; onChange: (text: stri
             onChange('');
           }}
         >
-          <Icon name="fermer" />
+          <Icon name="close" />
         </button>
       )}
     </span>
@@ -163,7 +163,7 @@ const OptionRow = memo(function OptionRow({
         <bdi className="action__label">{label}</bdi>
         {sublabel && <bdi className="action__sub">{sublabel}</bdi>}
       </span>
-      {chosen && <Icon name="valider" className="is-brand" />}
+      {chosen && <Icon name="tick" className="is-brand" />}
     </button>
   );
 });
@@ -213,7 +213,7 @@ export function PickerField({
         <span id={valueId} className={displayValue ? 'field__value clamp-2' : 'field__value is-empty'}>
           {displayValue || placeholder}
         </span>
-        <Icon name="deplier" />
+        <Icon name="unfold" />
       </button>
     </div>
   );

@@ -31,7 +31,7 @@ export function PullToRefresh({ onRefresh, children, className, scrollRef }: Pul
           }}
         >
           <span style={isRefreshing ? undefined : { transform: `rotate(${Math.min(2.25 * pullDistance, 180)}deg)` }}>
-            <Icon name={isRefreshing ? 'attente' : 'tirer'} />
+            <Icon name={isRefreshing ? 'waiting' : 'pull'} />
           </span>
         </div>
       )}

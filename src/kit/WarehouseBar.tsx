@@ -18,7 +18,7 @@ export function WarehouseBar({ name, onChange }: WarehouseBarProps) {
   const content = (
     <>
       <span className="tile tile--small tile--brand">
-        <Icon name="entrepot" size={16} />
+        <Icon name="warehouse" size={16} />
       </span>
       <bdi className="warehouse__name cut" data-zuvi-brut="">
         {name}

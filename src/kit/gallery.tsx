@@ -37,7 +37,7 @@ const TREASURIES = Array.from({ length: 300 }, (_, index) => ({
   value: String(index),
   label: `${index === 1 ? LONG_NAME : 'Caisse tournée Nord'} ${index}`,
   sublabel: formatAriary(112_450_000 - index * 1000),
-  icon: 'caisse' as const,
+  icon: 'treasury' as const,
 }));
 
 function Components() {
@@ -97,7 +97,7 @@ function Components() {
         </button>
         <PickerField
           label="Caisse"
-          leadingIcon="caisse"
+          leadingIcon="treasury"
           displayValue={TREASURIES[Number(treasury)] && treasury ? TREASURIES[Number(treasury)]?.label : ''}
           onClick={() => setSheet('caisse')}
         />
@@ -118,7 +118,7 @@ function Components() {
         </div>
         <ListSkeleton rows={2} />
         <BandeauReessayer erreur={new Error('Délai de requête dépassé')} onRetry={() => {}} />
-        <EmptyState icon="horloge" ton="success" title="Aucun retard" message="Tous les recouvrements sont à jour." />
+        <EmptyState icon="clock" ton="success" title="Aucun retard" message="Tous les recouvrements sont à jour." />
         <EmptyState
           variant="error"
           title="Bordereaux non chargés"
@@ -147,21 +147,21 @@ function Components() {
       <BottomSheet open={sheet === 'actions'} onClose={close} title="Actions disponibles" initialHeightPct={55}>
         <div>
           <ActionSheetItem
-            icon="encaissements"
+            icon="receipts"
             ton="success"
             label="Ajouter un paiement"
             sub="Encaisser un règlement client"
             onClick={() => setSheet('paiement')}
           />
           <ActionSheetItem
-            icon="imprimer"
+            icon="print"
             ton="brand"
             label="Imprimer 58 mm"
             sub="Reçu thermique étroit"
             onClick={close}
           />
-          <ActionSheetItem icon="modifier" label="Modifier" disabled onClick={close} />
-          <ActionSheetItem icon="supprimer" danger label="Supprimer" sub="Vérifie d’abord les liens" onClick={close} />
+          <ActionSheetItem icon="edit" label="Modifier" disabled onClick={close} />
+          <ActionSheetItem icon="delete" danger label="Supprimer" sub="Vérifie d’abord les liens" onClick={close} />
         </div>
       </BottomSheet>
       <BottomSheet
@@ -252,7 +252,7 @@ function List() {
         Actions
       </button>
       <BottomSheet open={open} onClose={() => setOpen(false)} title="Actions disponibles" initialHeightPct={55}>
-        <ActionSheetItem icon="imprimer" label="Imprimer 58 mm" onClick={() => setOpen(false)} />
+        <ActionSheetItem icon="print" label="Imprimer 58 mm" onClick={() => setOpen(false)} />
       </BottomSheet>
     </main>
   );

@@ -49,7 +49,7 @@ export function BandeauHorsLigne({ actif = true }: { actif?: boolean }) {
 export function BandeauHorsLigneVue() {
   return (
     <div className="banner" role="status">
-      <Icon name="hors-ligne" />
+      <Icon name="offline" />
       <span>{messageHorsLigne()}</span>
     </div>
   );

@@ -48,7 +48,7 @@ export function BandeauCodePresenceVue({ nombre, series, entree, onOuvrir }: Vie
     <>
       {(nombre > 0 || series.length > 0) && (
         <div className={`banner presence-banner ${nombre > 0 ? 'is-code' : 'is-serie'}`} role="status">
-          <Icon name={nombre > 0 ? 'code' : 'cadenas-ouvert'} />
+          <Icon name={nombre > 0 ? 'code' : 'open-lock'} />
           <span className="presence-banner__text">{nombre > 0 ? codesText(nombre) : seriesText(series)}</span>
           <button type="button" className="small-button" onClick={open}>
             {nombre > 0 ? 'Voir le code' : 'Voir'}
@@ -64,7 +64,7 @@ export function BandeauCodePresenceVue({ nombre, series, entree, onOuvrir }: Vie
             <span className="action__label">Code de présence</span>
             <span className="action__sub">Ce téléphone : {masquerIdentifiant(entree)}</span>
           </span>
-          <Icon name="suivant" className="is-muted" />
+          <Icon name="next" className="is-muted" />
         </button>
       )}
     </>

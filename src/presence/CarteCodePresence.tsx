@@ -69,7 +69,7 @@ function Reveal({ c, code, enCours, onVoir }: CardProps) {
         onVoir(c.id);
       }}
     >
-      {enCours === c.id && <Icon name="attente" />}
+      {enCours === c.id && <Icon name="waiting" />}
       <span>Voir ce code</span>
     </button>
   );

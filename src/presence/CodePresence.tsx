@@ -125,14 +125,14 @@ export function CodePresenceVue({ message, telephone, ...props }: ViewProps) {
 function Body({ protege, raison, lu, precision, maintenant, ...list }: Omit<ViewProps, 'message' | 'telephone'>) {
   const codes = codesNonExpires(list.codes, maintenant);
   if (!protege) {
-    return <EmptyState variant="error" icon="cadenas" title="Code de présence" message={msgUnprotectedScreen} />;
+    return <EmptyState variant="error" icon="lock" title="Code de présence" message={msgUnprotectedScreen} />;
   }
   if (codes.length > 0 || list.series.length > 0) return <List {...list} codes={codes} />;
   if (raison) {
     return (
       <EmptyState
         variant="error"
-        icon={raison === 'wifi' || raison === 'internet' ? 'hors-ligne' : 'cadenas'}
+        icon={raison === 'wifi' || raison === 'internet' ? 'offline' : 'lock'}
         title="Code de présence"
         message={raisonPresence(raison)}
         precision={precision}
@@ -142,12 +142,12 @@ function Body({ protege, raison, lu, precision, maintenant, ...list }: Omit<View
   if (!lu) {
     return (
       <p className="presence__reading" role="status">
-        <Icon name="attente" size={32} />
+        <Icon name="waiting" size={32} />
         Lecture des codes…
       </p>
     );
   }
-  return <EmptyState icon="protege" title="Code de présence" message="Aucun code en attente." />;
+  return <EmptyState icon="protected" title="Code de présence" message="Aucun code en attente." />;
 }
 
 type ListProps = Pick<ViewProps, 'codes' | 'series' | 'vu' | 'enCours' | 'onVoir' | 'onPasMoi' | 'onFermerSerie'>;
@@ -215,7 +215,7 @@ function SendButton({ send, className, children }: SendButtonProps) {
         setRunning(false);
       }}
     >
-      {running && <Icon name="attente" />}
+      {running && <Icon name="waiting" />}
       <span>{children}</span>
     </button>
   );

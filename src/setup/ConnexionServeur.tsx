@@ -46,7 +46,7 @@ export function ConnexionServeurCard({ codeServeur = '' }: { codeServeur?: strin
       </LinkRow>
       <Reachability {...etat} />
       <div className="connection__block">
-        <LinkRow icon="chemin" title="Chemin vers le serveur" />
+        <LinkRow icon="route" title="Chemin vers le serveur" />
         <div role="radiogroup" aria-label="Chemin vers le serveur">
           {CHEMINS.map(({ value, label, help }) => (
             <label key={value} className="connection__choice">
@@ -77,7 +77,7 @@ export function ConnexionServeurCard({ codeServeur = '' }: { codeServeur?: strin
 function Reachability({ enLigne, chemin }: EtatLiaison) {
   if (!enLigne) {
     return (
-      <LinkRow icon="hors-ligne" tone="danger" title="Déconnecté">
+      <LinkRow icon="offline" tone="danger" title="Déconnecté">
         Reconnexion automatique…
       </LinkRow>
     );

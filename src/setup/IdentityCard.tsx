@@ -26,7 +26,7 @@ export function IdentityCard({ user, rights, warehouses }: IdentityCardProps) {
           </p>
           {role && (
             <span className={role.ton ? `chip chip--${role.ton}` : 'chip'}>
-              <Icon name="protege" size={14} />
+              <Icon name="protected" size={14} />
               {role.label}
             </span>
           )}

@@ -98,7 +98,7 @@ function LoginHeader({ compact }: { compact: boolean }) {
         if (await confirm(reconfigureQuestion('connexion'))) reconfigure();
       }}
     >
-      <Icon name="reglages" size={22} />
+      <Icon name="settings" size={22} />
     </button>
   );
   if (compact) {

@@ -40,7 +40,7 @@ const STEPS: Record<Step, { line: string; icon: IconName; title: string; help?: 
   },
   code: {
     line: 'Étape 2 sur 2 — Code et PIN',
-    icon: 'protege',
+    icon: 'protected',
     title: 'Code de contrôle',
     help: 'Vérifiez que ce code est le même que celui affiché sur le poste serveur, à côté du PIN.',
   },
@@ -104,7 +104,7 @@ function SetupHeader({ step, onBack }: { step: Step; onBack?: () => void }) {
             onBack();
           }}
         >
-          <Icon name="retour" size={22} />
+          <Icon name="back" size={22} />
         </button>
       )}
       <h1 className="setup__name">

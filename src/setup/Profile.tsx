@@ -52,7 +52,7 @@ export function Profile({ onLogout }: { onLogout: () => void }) {
           }}
         >
           <span className="tile tile--brand">
-            <Icon name="entrepot" />
+            <Icon name="warehouse" />
           </span>
           <span className="action__text">
             <span className="action__sub">Entrepôt actif</span>
@@ -61,7 +61,7 @@ export function Profile({ onLogout }: { onLogout: () => void }) {
             </span>
             <span className="action__sub">Toucher pour changer</span>
           </span>
-          <Icon name="suivant" className="is-muted" />
+          <Icon name="next" className="is-muted" />
         </button>
         {warehouses.length > 0 && <WarehousesCard warehouses={warehouses} active={warehouseId} />}
         <RightsCard rights={rights} />
@@ -69,7 +69,7 @@ export function Profile({ onLogout }: { onLogout: () => void }) {
         {hasLanBridge ? <ConnexionServeurCard codeServeur={lireCodeServeur()} /> : <RelayCard />}
         <section className="card card--row">
           <span className="tile">
-            <Icon name="telephone" />
+            <Icon name="phone" />
           </span>
           <div className="action__text">
             <h2 className="action__sub">Application</h2>
@@ -137,7 +137,7 @@ function RelayCard() {
           Serveur joignable
         </LinkRow>
       ) : (
-        <LinkRow icon="hors-ligne" tone="brand" title="Déconnecté">
+        <LinkRow icon="offline" tone="brand" title="Déconnecté">
           Reconnexion automatique…
         </LinkRow>
       )}
@@ -162,10 +162,10 @@ function WaysOut({ user, onLogout }: { user: MobileUser | null; onLogout: () => 
   );
   return (
     <div className="stack">
-      <WayOutButton icon="reglages" {...reconfiguration}>
+      <WayOutButton icon="settings" {...reconfiguration}>
         Reconfigurer l'application
       </WayOutButton>
-      <WayOutButton icon="deconnexion" {...signOut}>
+      <WayOutButton icon="sign-out" {...signOut}>
         Se déconnecter
       </WayOutButton>
     </div>
@@ -187,7 +187,7 @@ const WayOutButton = ({ icon, running, leave, children }: WayOutButtonProps) => 
       void leave();
     }}
   >
-    <Icon name={running ? 'attente' : icon} />
+    <Icon name={running ? 'waiting' : icon} />
     <span>{children}</span>
   </button>
 );

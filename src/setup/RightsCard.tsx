@@ -12,7 +12,7 @@ export function RightsCard({ rights }: { rights: ProfileRights }) {
   return (
     <section className="card card--rows">
       <div className="card__head">
-        <Icon name="protege" className="is-brand" />
+        <Icon name="protected" className="is-brand" />
         <h2 className="card__title">Vos droits & permissions</h2>
         <button
           type="button"
@@ -22,7 +22,7 @@ export function RightsCard({ rights }: { rights: ProfileRights }) {
             setAll(!all);
           }}
         >
-          <Icon name={all ? 'masquer' : 'afficher'} size={16} />
+          <Icon name={all ? 'hide' : 'show'} size={16} />
           <span>{all ? 'Actives' : 'Tout'}</span>
         </button>
       </div>
@@ -74,7 +74,7 @@ function Group({ group, granted, all, unfolded, onTap }: GroupProps) {
         <span className={`chip chip--${color}${none}`}>
           <Num>{`${n}/${total}`}</Num>
         </span>
-        <Icon name={unfolded ? 'deplier' : 'suivant'} size={16} />
+        <Icon name={unfolded ? 'unfold' : 'next'} size={16} />
       </button>
       {unfolded && (
         <ul className="profile__rights">
@@ -82,11 +82,7 @@ function Group({ group, granted, all, unfolded, onTap }: GroupProps) {
             const isGranted = granted.includes(right);
             return (
               <li key={right.key} className={isGranted ? undefined : 'profile__denied'}>
-                <Icon
-                  name={isGranted ? 'valider' : 'absent'}
-                  size={16}
-                  className={isGranted ? `is-${color}` : 'is-off'}
-                />
+                <Icon name={isGranted ? 'tick' : 'absent'} size={16} className={isGranted ? `is-${color}` : 'is-off'} />
                 <span>{right.label}</span>
                 <Code>{right.key}</Code>
               </li>

@@ -101,7 +101,7 @@ export const ServerButton = ({ icon, text, waiting, className, onClick, ...butto
     }}
     {...button}
   >
-    {waiting ? <Icon name="attente" /> : icon && <Icon name={icon} />}
+    {waiting ? <Icon name="waiting" /> : icon && <Icon name={icon} />}
     <span>{waiting || text}</span>
   </button>
 );

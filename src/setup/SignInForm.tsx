@@ -56,7 +56,7 @@ export function SignInForm({ keyboardOpen, error, setError, onLogin, children }:
       {!keyboardOpen && <RecentNames chosen={username} onChoose={enterUsername} />}
       <Field
         label="Identifiant"
-        icon="personne"
+        icon="person"
         value={username}
         onEnter={enterUsername}
         disabled={busy}
@@ -73,7 +73,7 @@ export function SignInForm({ keyboardOpen, error, setError, onLogin, children }:
       <Field
         id={passwordId}
         label="Mot de passe"
-        icon="cadenas"
+        icon="lock"
         value={password}
         onEnter={entering(setPassword)}
         disabled={busy}
@@ -91,15 +91,15 @@ export function SignInForm({ keyboardOpen, error, setError, onLogin, children }:
           onMouseDown={(e) => e.preventDefault()}
           onClick={() => setVisible(!visible)}
         >
-          <Icon name={visible ? 'masquer' : 'afficher'} />
+          <Icon name={visible ? 'hide' : 'show'} />
         </button>
       </Field>
       {error && <Note ref={show} key={error} tone="error" text={error} />}
       {children}
       <button type="submit" className="button button--main tap" disabled={!canSubmit} onClick={ripple}>
-        <Icon name={busy ? 'attente' : 'connexion'} />
+        <Icon name={busy ? 'waiting' : 'sign-in'} />
         <span>{busy ? 'Connexion en cours…' : 'Se connecter'}</span>
-        {!busy && <Icon name="continuer" />}
+        {!busy && <Icon name="forward" />}
       </button>
     </form>
   );

@@ -28,7 +28,7 @@ export function UpdateCard({ version }: { version: string | undefined }) {
             installUpdate(offer, dispatch);
           }}
         >
-          <Icon name="telecharger" />
+          <Icon name="download" />
           <span>{label}</span>
         </button>
       ) : (
@@ -41,7 +41,7 @@ export function UpdateCard({ version }: { version: string | undefined }) {
             checkForUpdate(dispatch);
           }}
         >
-          <Icon name={phase === 'checking' ? 'attente' : 'actualiser'} />
+          <Icon name={phase === 'checking' ? 'waiting' : 'refresh'} />
           <span>{label}</span>
         </button>
       )}

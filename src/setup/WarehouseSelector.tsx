@@ -38,7 +38,7 @@ export function WarehouseSelector({ onSelected }: { onSelected: () => void }) {
         <p className="is-soft">Tous les bordereaux, produits et clients seront filtrés selon votre choix.</p>
         {reading.state === 'lecture' && (
           <div className="empty" role="status">
-            <Icon name="attente" size={32} className="is-brand" />
+            <Icon name="waiting" size={32} className="is-brand" />
             <p className="empty__text">Chargement…</p>
           </div>
         )}
@@ -52,7 +52,7 @@ export function WarehouseSelector({ onSelected }: { onSelected: () => void }) {
         )}
         {reading.state === 'lu' && reading.warehouses.length === 0 && (
           <EmptyState
-            icon="entrepot"
+            icon="warehouse"
             title="Aucun entrepôt"
             message="Demandez à l'administrateur de vous donner accès à un entrepôt."
           />
@@ -91,7 +91,7 @@ function SignOutButton({ onSignedOut }: { onSignedOut: () => void }) {
         void leave();
       }}
     >
-      <Icon name={running ? 'attente' : 'deconnexion'} size={22} />
+      <Icon name={running ? 'waiting' : 'sign-out'} size={22} />
     </button>
   );
 }
@@ -119,7 +119,7 @@ function WarehouseCard({ warehouse, chosen, delayMs, onChoose }: WarehouseCardPr
       }}
     >
       <span className="tile tile--brand">
-        <Icon name={chosen ? 'valider' : 'entrepot'} />
+        <Icon name={chosen ? 'tick' : 'warehouse'} />
       </span>
       <span className="action__text">
         <span className="action__label">
@@ -127,7 +127,7 @@ function WarehouseCard({ warehouse, chosen, delayMs, onChoose }: WarehouseCardPr
         </span>
         {warehouse.address && (
           <span className="action__sub warehouses__address">
-            <Icon name="adresse" size={14} />
+            <Icon name="address" size={14} />
             <span>
               <Name>{warehouse.address}</Name>
             </span>

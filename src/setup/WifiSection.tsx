@@ -88,7 +88,7 @@ function Comparison({
     <div className="stack">
       <Note
         tone="info"
-        icon="protege"
+        icon="protected"
         title="Code de contrôle"
         text="Vérifiez que ce code est le même que celui affiché sur le poste serveur, à côté du PIN."
       />
@@ -143,7 +143,7 @@ function Actions({
       {isSetUp && etat.wifi === 'empreinte' && (
         <ServerButton
           className={principal}
-          icon={busy ? 'attente' : 'protege'}
+          icon={busy ? 'waiting' : 'protected'}
           text="Vérifier le nouveau code"
           disabled={busy}
           onClick={commands.checkNewCode}

@@ -139,40 +139,40 @@ function describe(
   const installed = `Version installée : v${installedVersion}`;
   switch (phase) {
     case 'idle':
-      return { icon: 'actualiser', tone: 'muted', title: 'Vérifier les mises à jour', detail: installed };
+      return { icon: 'refresh', tone: 'muted', title: 'Vérifier les mises à jour', detail: installed };
     case 'checking':
       return {
-        icon: 'attente',
+        icon: 'waiting',
         tone: 'info',
         title: 'Vérification en cours…',
         detail: 'Interrogation du serveur de mises à jour…',
       };
     case 'available':
       return {
-        icon: 'telecharger',
+        icon: 'download',
         tone: 'brand',
         title: `Nouvelle version disponible · v${text(offer?.versionName)}`,
         detail: text(offer?.notes) || 'Téléchargez et installez la dernière version.',
       };
     case 'up_to_date':
-      return { icon: 'succes', tone: 'success', title: 'Vous êtes à jour', detail: installed };
+      return { icon: 'success', tone: 'success', title: 'Vous êtes à jour', detail: installed };
     case 'error':
       return {
-        icon: 'erreur',
+        icon: 'error',
         tone: 'danger',
         title: mode === 'install' ? 'Mise à jour impossible' : 'Vérification impossible',
         detail: message || 'Réessayez plus tard.',
       };
     case 'downloading':
       return {
-        icon: 'attente',
+        icon: 'waiting',
         tone: 'info',
         title: 'Téléchargement en cours…',
         detail: "L'installation démarrera automatiquement à la fin.",
       };
     case 'installing':
       return {
-        icon: 'succes',
+        icon: 'success',
         tone: 'success',
         title: 'Installation prête',
         detail:

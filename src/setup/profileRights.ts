@@ -53,7 +53,7 @@ function group(
 
 /** The rights of the whole system. The phone itself tests fewer: the others are only shown. */
 export const CATALOGUE_DROITS_PROFIL: readonly GroupeDroitsProfil[] = [
-  group('navigation', 'Navigation', 'accueil', 'info', {
+  group('navigation', 'Navigation', 'home', 'info', {
     'nav:dashboard': 'Tableau de bord',
     'nav:products': 'Produits',
     'nav:clients': 'Clients',
@@ -72,7 +72,7 @@ export const CATALOGUE_DROITS_PROFIL: readonly GroupeDroitsProfil[] = [
     'nav:settings': 'Paramètres',
     'nav:manual': "Manuel d'utilisation",
   }),
-  group('products', 'Produits & Stock', 'produits', 'warning', {
+  group('products', 'Produits & Stock', 'products', 'warning', {
     'products:view': 'Consulter le catalogue',
     'products:create': 'Créer un produit',
     'products:edit': 'Modifier un produit',
@@ -97,7 +97,7 @@ export const CATALOGUE_DROITS_PROFIL: readonly GroupeDroitsProfil[] = [
     'clients:pricing_categories': 'Gérer les catégories tarifaires',
     'clients:delivery_zones': 'Gérer les zones de livraison',
   }),
-  group('pos', 'Point de vente (POS)', 'point-de-vente', 'success', {
+  group('pos', 'Point de vente (POS)', 'point-of-sale', 'success', {
     'pos:create_order': 'Créer une commande',
     'pos:validate_order': 'Valider une commande',
     'pos:apply_discount': 'Accorder une remise',
@@ -106,7 +106,7 @@ export const CATALOGUE_DROITS_PROFIL: readonly GroupeDroitsProfil[] = [
     'pos:cancel_order': 'Annuler une commande',
     'pos:edit_prices': 'Modifier les prix en commande',
   }),
-  group('deliveries', 'Livraisons & Commandes', 'livraisons', 'info', {
+  group('deliveries', 'Livraisons & Commandes', 'deliveries', 'info', {
     'deliveries:view': 'Consulter les livraisons',
     'deliveries:create_order': 'Créer un bon de commande',
     'deliveries:edit_order': 'Modifier un bon de commande',
@@ -118,7 +118,7 @@ export const CATALOGUE_DROITS_PROFIL: readonly GroupeDroitsProfil[] = [
     'deliveries:print': 'Imprimer BC / BL / Facture',
     'deliveries:manage_vehicles': 'Gérer les véhicules',
   }),
-  group('settlements', 'Bordereaux & Règlements', 'bordereaux', 'brand', {
+  group('settlements', 'Bordereaux & Règlements', 'slips', 'brand', {
     'settlements:view': 'Consulter les bordereaux',
     'settlements:create': 'Créer un bordereau',
     'settlements:validate': 'Valider un bordereau',
@@ -140,7 +140,7 @@ export const CATALOGUE_DROITS_PROFIL: readonly GroupeDroitsProfil[] = [
     'settlements:archive': 'Archiver un bordereau',
     'settlements:print': 'Imprimer un bordereau',
   }),
-  group('treasury', 'Trésorerie', 'caisse', 'success', {
+  group('treasury', 'Trésorerie', 'treasury', 'success', {
     'treasury:view': 'Voir les caisses',
     'treasury:create': 'Créer une caisse',
     'treasury:edit': 'Modifier une caisse',
@@ -152,7 +152,7 @@ export const CATALOGUE_DROITS_PROFIL: readonly GroupeDroitsProfil[] = [
     'treasury:view_balance': 'Consulter les soldes',
     'treasury:view_history': 'Consulter les opérations',
   }),
-  group('employees', 'Employés & RH', 'employes', 'info', {
+  group('employees', 'Employés & RH', 'employees', 'info', {
     'employees:view': 'Consulter les employés',
     'employees:create': 'Créer un employé',
     'employees:edit': 'Modifier un employé',
@@ -164,7 +164,7 @@ export const CATALOGUE_DROITS_PROFIL: readonly GroupeDroitsProfil[] = [
     'employees:view_salary': 'Consulter les fiches de paie',
     'employees:benefit': 'Gérer les avantages',
   }),
-  group('suppliers', 'Fournisseurs & Achats', 'fournisseurs', 'muted', {
+  group('suppliers', 'Fournisseurs & Achats', 'suppliers', 'muted', {
     'suppliers:view': 'Consulter les fournisseurs',
     'suppliers:create': 'Créer un fournisseur',
     'suppliers:edit': 'Modifier un fournisseur',
@@ -181,7 +181,7 @@ export const CATALOGUE_DROITS_PROFIL: readonly GroupeDroitsProfil[] = [
     'suppliers:payment': 'Payer un fournisseur',
     'suppliers:create_settlement': 'Bordereau fournisseur',
   }),
-  group('warehouses', 'Entrepôts & Transferts', 'transfert', 'warning', {
+  group('warehouses', 'Entrepôts & Transferts', 'transfer', 'warning', {
     'warehouses:view': 'Consulter les entrepôts',
     'warehouses:create': 'Créer un entrepôt',
     'warehouses:edit': 'Modifier un entrepôt',
@@ -204,11 +204,11 @@ export const CATALOGUE_DROITS_PROFIL: readonly GroupeDroitsProfil[] = [
     'warehouses:inventory_view_stock': 'Voir le stock pendant un comptage',
     'warehouses:adjust_stock': 'Ajuster le stock d’un entrepôt',
   }),
-  group('movements', 'Mouvements de stock', 'mouvements', 'muted', {
+  group('movements', 'Mouvements de stock', 'movements', 'muted', {
     'movements:view': 'Consulter les mouvements',
     'movements:export': 'Exporter les mouvements',
   }),
-  group('states', 'États & Rapports', 'rapports', 'info', {
+  group('states', 'États & Rapports', 'reports', 'info', {
     'states:view': 'Consulter les rapports',
     'states:settlements': 'Rapport bordereaux clients',
     'states:sales': 'Rapport ventes',
@@ -227,12 +227,12 @@ export const CATALOGUE_DROITS_PROFIL: readonly GroupeDroitsProfil[] = [
     'finances:manage_expenses': 'Gérer les dépenses manuelles',
     'finances:export': 'Exporter les finances',
   }),
-  group('supplier_settlements', 'Bordereaux fournisseurs', 'bordereaux-fournisseurs', 'muted', {
+  group('supplier_settlements', 'Bordereaux fournisseurs', 'supplier-slips', 'muted', {
     'supplier_settlements:create': 'Créer un bordereau fournisseur',
     'supplier_settlements:delete_payment': 'Supprimer un paiement',
     'supplier_settlements:merge': 'Fusionner des bordereaux fournisseurs',
   }),
-  group('settings', 'Administration', 'reglages', 'brand', {
+  group('settings', 'Administration', 'settings', 'brand', {
     'settings:company': 'Infos société',
     'settings:preferences': 'Modifier les préférences',
     'settings:users': 'Gérer les utilisateurs',

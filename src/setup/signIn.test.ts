@@ -51,7 +51,7 @@ test.each<[string, { code?: string; reglage?: string; wifi: WifiState }, Partial
   [
     'kept off the Internet',
     { reglage: 'wifi', wifi: 'empreinte' },
-    { online: false, icon: 'hors-ligne', route: undefined, wifiFailed: true, offersAutomatic: true },
+    { online: false, icon: 'offline', route: undefined, wifiFailed: true, offersAutomatic: true },
   ],
   ['looked for on the Internet', { wifi: 'injoignable' }, { online: false, wifiFailed: false, offersAutomatic: false }],
 ])('a server computer %s', (_case, { code, reglage, wifi }, expected) => {

@@ -49,7 +49,7 @@ export function readSignInLink(): SignInLink {
   const needsWifi = !serverCode || reglage === 'wifi' || relaiEnDifficulte();
   return {
     online,
-    icon: !online ? 'hors-ligne' : byInternet ? 'internet' : 'wifi',
+    icon: !online ? 'offline' : byInternet ? 'internet' : 'wifi',
     route: !bridge || !online ? undefined : byInternet ? 'Internet' : 'Wi-Fi local',
     serverCode,
     wifiOnly: bridge && !serverCode && wifiSetUp,

@@ -31,7 +31,7 @@ export function BottomNav() {
       ))}
       {others.length > 0 && (
         <NavButton
-          icone="plus"
+          icone="more"
           label="Plus"
           actif={others.some((item) => item === current)}
           ariaHasPopup="dialog"
@@ -138,7 +138,7 @@ function MoreRow({ item, active, onClick }: { item: NavItem; active: boolean; on
         <Icon name={item.icone} />
       </span>
       <span className="action__text action__label">{item.label}</span>
-      {active && <Icon name="valider" className="is-brand" />}
+      {active && <Icon name="tick" className="is-brand" />}
     </button>
   );
 }

@@ -41,7 +41,7 @@ function ErrorScreen({ onRetry }: { onRetry: () => void }) {
     <div className="overlay overlay--error">
       <section className="card shell-error" role="alert">
         <span className="tile tile--danger">
-          <Icon name="erreur" size={24} />
+          <Icon name="error" size={24} />
         </span>
         <h1 className="shell-error__title">Une erreur est survenue</h1>
         <p className="is-soft">L'application a rencontré un problème inattendu.</p>

@@ -4,7 +4,7 @@ import { Icon } from '../kit/icons';
 export function IndicateurChargement() {
   return (
     <div className="loading" role="status" aria-label="Chargement">
-      <Icon name="attente" size={32} />
+      <Icon name="waiting" size={32} />
     </div>
   );
 }

@@ -22,7 +22,7 @@ export function RouteGuard({ chemin, children }: { chemin: string; children: Rea
   return (
     <EmptyState
       variant="error"
-      icon="cadenas"
+      icon="lock"
       title="Vous n’avez pas accès à cette page"
       message="Votre compte n’a pas ce droit. Demandez à l’administrateur de vous le donner, ou revenez à la page précédente."
       action={{ label: 'Retour', onClick: goBack }}

@@ -13,32 +13,39 @@ export interface NavItem {
   prefixes: string[];
 }
 
-/** The test of one right: `can` of droits.ts. */
+/** The test of one right: `can` of rights.ts. */
 type Can = (right: string) => boolean;
 
-/** In the order of the bottom navigation. */
-export const NAV_ITEMS: readonly NavItem[] = [
-  item('tableau-de-bord', 'Tableau de bord', 'nav:dashboard'),
-  item('bordereaux', 'Bordereaux', 'nav:settlements'),
-  item('encaissements', 'Encaissements', 'settlements:payment'),
-  item('tresorerie', 'Caisse', 'nav:treasury'),
-  item('clients', 'Clients', 'nav:clients'),
-  item('produits', 'Produits', 'nav:products', ['/mouvements-stock']),
-  item('livraisons', 'Livraisons', 'nav:deliveries'),
-  item('inventaire', 'Inventaire', 'warehouses:inventory_mobile'),
-  item('casse', 'Casse', 'warehouses:casse_mobile'),
-  item('fournisseurs', 'Fournisseurs', 'nav:suppliers'),
-  item('employes', 'Employés', 'nav:employees'),
-  item('profil', 'Profil'),
-];
+/** The first part of each page's path, with its right, in the order of the bottom navigation. */
+const ITEMS = {
+  'tableau-de-bord': { icone: 'dashboard', label: 'Tableau de bord', permission: 'nav:dashboard' },
+  bordereaux: { icone: 'slips', label: 'Bordereaux', permission: 'nav:settlements' },
+  encaissements: { icone: 'receipts', label: 'Encaissements', permission: 'settlements:payment' },
+  tresorerie: { icone: 'treasury', label: 'Caisse', permission: 'nav:treasury' },
+  clients: { icone: 'clients', label: 'Clients', permission: 'nav:clients' },
+  produits: { icone: 'products', label: 'Produits', permission: 'nav:products' },
+  livraisons: { icone: 'deliveries', label: 'Livraisons', permission: 'nav:deliveries' },
+  inventaire: { icone: 'inventory', label: 'Inventaire', permission: 'warehouses:inventory_mobile' },
+  casse: { icone: 'breakage', label: 'Casse', permission: 'warehouses:casse_mobile' },
+  fournisseurs: { icone: 'suppliers', label: 'Fournisseurs', permission: 'nav:suppliers' },
+  employes: { icone: 'employees', label: 'Employés', permission: 'nav:employees' },
+  profil: { icone: 'profile', label: 'Profil', permission: undefined },
+} satisfies Record<string, Pick<NavItem, 'icone' | 'label' | 'permission'>>;
 
-function item(id: IconName | 'tresorerie', label: string, permission?: string, otherPrefixes: string[] = []): NavItem {
-  const to = `/${id}`;
-  return { id, icone: id === 'tresorerie' ? 'caisse' : id, to, label, permission, prefixes: [to, ...otherPrefixes] };
-}
+/** Pages without a button of their own: the item to which they belong, and the right that they need. */
+const OTHER_SECTIONS = {
+  'mouvements-stock': { item: 'produits', permission: 'movements:view' },
+} satisfies Record<string, { item: keyof typeof ITEMS; permission: string }>;
 
-/** Paths that need another right than the item to which they belong. */
-const DROITS_ROUTES: readonly [prefix: string, right: string][] = [['/mouvements-stock', 'movements:view']];
+type Section = keyof typeof ITEMS | keyof typeof OTHER_SECTIONS;
+
+/** A page's path begins with a section, so that none is left without its right. */
+export type PagePath = `/${Section}` | `/${Section}/${string}`;
+
+export const NAV_ITEMS: readonly NavItem[] = Object.entries(ITEMS).map(([id, item]) => {
+  const others = Object.entries(OTHER_SECTIONS).filter(([, other]) => other.item === id);
+  return { ...item, id, to: `/${id}`, prefixes: [`/${id}`, ...others.map(([section]) => `/${section}`)] };
+});
 
 /** Where a user starts when he may. */
 const PAGE_ACCUEIL = '/bordereaux';
@@ -52,8 +59,8 @@ export const navItemsAutorises = (can: Can): NavItem[] =>
   NAV_ITEMS.filter(({ permission }) => !permission || can(permission));
 
 export function routeAutorisee(path: string, can: Can): boolean {
-  const [, ownRight] = DROITS_ROUTES.find(([prefix]) => cheminSous(path, prefix)) ?? [];
-  const right = ownRight ?? navItemDeChemin(path)?.permission;
+  const [, other] = Object.entries(OTHER_SECTIONS).find(([section]) => cheminSous(path, `/${section}`)) ?? [];
+  const right = (other ?? navItemDeChemin(path))?.permission;
   return !right || can(right);
 }
 

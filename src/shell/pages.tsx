@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import { EmptyState } from '../kit/EmptyState';
 import { BordereauxPage } from '../slips/BordereauxPage';
 import { lazyPage } from './lazyPage';
+import type { PagePath } from './navigation';
 
 /** Handed to every page; most use nothing of it. */
 export interface PageProps {
@@ -10,11 +11,11 @@ export interface PageProps {
 }
 
 /**
- * Every page by its path. The right that it needs stands in navigation.ts.
+ * Every page by its path. The right that it needs stands in navigation.ts: a path without one does not compile.
  *
  * The default page comes with the application; every other one is loaded on first use, from its own file.
  */
-export const PAGES: Record<string, ComponentType<PageProps>> = {
+export const PAGES = {
   '/tableau-de-bord': lazyPage(async () => (await import('../dashboard/TableauDeBord')).TableauDeBord),
   '/bordereaux': BordereauxPage,
   '/bordereaux/:id': lazyPage(async () => (await import('../collection/BordereauxDetail')).BordereauxDetail),
@@ -39,9 +40,9 @@ export const PAGES: Record<string, ComponentType<PageProps>> = {
   '/casse/:id': ComingSoon,
   '/profil': lazyPage(async () => (await import('../setup/Profile')).Profile),
   '/profil/code-presence': lazyPage(async () => (await import('../presence/CodePresence')).CodePresence),
-};
+} satisfies { [path in PagePath]?: ComponentType<PageProps> };
 
 /** Holds the place of a page that is still to be written. */
 function ComingSoon() {
-  return <EmptyState icon="horloge" title="Bientôt disponible" />;
+  return <EmptyState icon="clock" title="Bientôt disponible" />;
 }

@@ -163,7 +163,7 @@ function RefreshState({ lastReadAt, error, perimee, refreshing, onRetry }: Refre
         tone="warning"
         role="alert"
         text={`Mise à jour impossible (${nettoyerMessage(error)}) — données de ${readAt}`}
-        button={refreshing ? <Icon name="attente" /> : <NoteButton action={onRetry}>Réessayer</NoteButton>}
+        button={refreshing ? <Icon name="waiting" /> : <NoteButton action={onRetry}>Réessayer</NoteButton>}
       />
     );
   }
@@ -171,7 +171,7 @@ function RefreshState({ lastReadAt, error, perimee, refreshing, onRetry }: Refre
     perimee && (
       <p className="slips__state" role="status">
         <span>
-          <Icon name="attente" size={16} />
+          <Icon name="waiting" size={16} />
           Mise à jour…
         </span>
       </p>
@@ -180,11 +180,11 @@ function RefreshState({ lastReadAt, error, perimee, refreshing, onRetry }: Refre
 }
 
 function NoSlip({ view: { search, statusFilter }, warehouse }: { view: ListViewState; warehouse: string }) {
-  if (search.trim()) return <EmptyState icon="rechercher" title="Aucun résultat" message="Essayez un autre terme" />;
+  if (search.trim()) return <EmptyState icon="search" title="Aucun résultat" message="Essayez un autre terme" />;
   const messages = {
     validated: `Aucun bordereau en cours pour ${warehouse}.`,
     archived: `Aucun bordereau archivé pour ${warehouse}.`,
     litige: 'Aucun bordereau en litige.',
   };
-  return <EmptyState icon="bordereaux" title="Aucun bordereau" message={messages[statusFilter]} />;
+  return <EmptyState icon="slips" title="Aucun bordereau" message={messages[statusFilter]} />;
 }

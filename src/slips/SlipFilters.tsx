@@ -6,9 +6,9 @@ import type { StatusFilter } from './slipList';
 import type { AmountFilter } from './slipRecord';
 
 const STATUS_FILTERS: readonly { filter: StatusFilter; label: string; icon: IconName; color: Tone }[] = [
-  { filter: 'validated', label: 'En cours', icon: 'horloge', color: 'brand' },
-  { filter: 'archived', label: 'Archivés', icon: 'archiver', color: 'success' },
-  { filter: 'litige', label: 'Litiges', icon: 'alerte', color: 'warning' },
+  { filter: 'validated', label: 'En cours', icon: 'clock', color: 'brand' },
+  { filter: 'archived', label: 'Archivés', icon: 'archive', color: 'success' },
+  { filter: 'litige', label: 'Litiges', icon: 'warning', color: 'warning' },
 ];
 
 const AMOUNT_FILTERS: readonly { filter: AmountFilter; label: string }[] = [

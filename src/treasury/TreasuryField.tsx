@@ -75,7 +75,7 @@ function NothingToChoose({
   error,
   refresh,
 }: TreasuryFieldProps['read'] & { method: PayingMethod }) {
-  if (loading || relecture) return <Note icon="attente" text="Chargement…" />;
+  if (loading || relecture) return <Note icon="waiting" text="Chargement…" />;
   if (!error) return <Note tone="warning" text={NONE_USABLE[method]} />;
   return (
     <Note tone="error" text="La liste des caisses n’a pas pu être lue (connexion perdue ou refusée).">

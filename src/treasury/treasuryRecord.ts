@@ -88,8 +88,8 @@ interface TreasuryType {
 }
 
 export const TREASURY_TYPES = {
-  cash: { label: 'Espèces', icon: 'caisse', tone: 'success' },
-  bank: { label: 'Banque', icon: 'banque', tone: 'info' },
+  cash: { label: 'Espèces', icon: 'treasury', tone: 'success' },
+  bank: { label: 'Banque', icon: 'bank', tone: 'info' },
   mobile_money: { label: 'Mobile Money', icon: 'mobile-money', tone: 'warning' },
 } as const satisfies Record<string, TreasuryType>;
 
