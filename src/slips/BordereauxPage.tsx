@@ -2,16 +2,16 @@ import { useCallback, useDeferredValue, useEffect, useRef, useState } from 'reac
 import { useSearchParams } from 'react-router';
 import { toNumber } from '../kit/cents';
 import { EmptyState } from '../kit/EmptyState';
-import { messageErreurAvecConseil, nettoyerMessage } from '../kit/erreurLecture';
-import { formatAriary, formatHeure } from '../kit/formats';
+import { messageErreurAvecConseil } from '../kit/erreurLecture';
+import { formatAriary } from '../kit/formats';
 import { useGo } from '../kit/go';
 import { Icon } from '../kit/icons';
 import { ListSkeleton } from '../kit/ListSkeleton';
-import { Note, NoteButton } from '../kit/Note';
 import { Num } from '../kit/Num';
 import { useReloadOnReconnect } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
+import { OldData } from '../kit/ReadView';
 import { recordPath } from '../kit/reads';
 import { WarehouseBar } from '../kit/WarehouseBar';
 import { useWarehouse } from '../kit/warehouses';
@@ -156,17 +156,7 @@ interface RefreshStateProps {
 
 /** Says when the slips shown are older than they should be. */
 function RefreshState({ lastReadAt, error, perimee, refreshing, onRetry }: RefreshStateProps) {
-  if (error !== null) {
-    const readAt = lastReadAt === null ? '—' : formatHeure(new Date(lastReadAt).toISOString());
-    return (
-      <Note
-        tone="warning"
-        role="alert"
-        text={`Mise à jour impossible (${nettoyerMessage(error)}) — données de ${readAt}`}
-        button={refreshing ? <Icon name="waiting" /> : <NoteButton action={onRetry}>Réessayer</NoteButton>}
-      />
-    );
-  }
+  if (error !== null) return <OldData error={error} readAt={lastReadAt} reading={refreshing} onRetry={onRetry} />;
   return (
     perimee && (
       <p className="slips__state" role="status">

@@ -1,9 +1,8 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback } from 'react';
 import { pageCache } from '../kit/caches';
-import { derniereLecture } from '../kit/derniereLecture';
 import { recordPath } from '../kit/reads';
 import { isTrue } from '../kit/recordValues';
-import { useLatest } from '../kit/useLatest';
+import { useRead } from '../kit/useRead';
 import { useWarehouse } from '../kit/warehouses';
 import { apiRequest } from '../link/apiRequest';
 import { currentUser } from '../link/session';
@@ -42,7 +41,7 @@ export interface TreasuriesState {
 
 export function useTreasuries(): TreasuriesState {
   const { warehouseId } = useWarehouse();
-  const { data, refresh, ...state } = useRead({
+  const { data, refresh, loading, reading, error } = useRead({
     of: 'all',
     known: treasuriesCache.read(),
     read: async () => listOf<Treasury>(await apiRequest('/treasuries')),
@@ -54,7 +53,7 @@ export function useTreasuries(): TreasuriesState {
   const accessible = filterAccessibleTreasuries(all, currentUser(), warehouseId);
   const open = accessible.filter(({ isOpen }) => isTrue(isOpen));
   return {
-    ...state,
+    ...{ loading, error, relecture: reading },
     ...{ all, accessible, open, available: open },
     myTreasuries: assignedTreasuries(all, currentUser()),
     refresh: useCallback(async () => {
@@ -118,69 +117,3 @@ const NONE: readonly Treasury[] = [];
 const listOf = <T>(answer: unknown): T[] => (Array.isArray(answer) ? answer : []);
 
 const timeOf = ({ date, createdAt }: TreasuryMovement): number => Date.parse(date || createdAt || '') || 0;
-
-// ---------- Reads of a page ----------
-
-interface ReadOptions<T> {
-  /** Names what is read. Another name starts anew; an empty one reads nothing. */
-  of: string;
-  /** Shown until the first answer. */
-  known?: T;
-  read: () => Promise<T>;
-  /** Called with the answer that is shown. */
-  accept?: (data: T) => void;
-  /** Shown when a failure brings no message. */
-  failure: string;
-  /** The error stays until a read succeeds, not only until the next one starts. */
-  keepsError?: boolean;
-}
-
-interface ReadState<T> {
-  of: string;
-  data: T | undefined;
-  loading: boolean;
-  error: string | null;
-  relecture: boolean;
-}
-
-/** Reads when the page first shows, then on `refresh`. Only the answer of the latest read counts. */
-function useRead<T>(options: ReadOptions<T>) {
-  const { of } = options;
-  const [stored, setStored] = useState(() => unread(options));
-  const [latest] = useState(derniereLecture);
-  const current = useLatest(options);
-
-  const refresh = useCallback(async (): Promise<T | null> => {
-    const asked = current.current;
-    const number = latest.demarrer();
-    const change = (changes: Partial<ReadState<T>>) => {
-      if (!latest.estLaDerniere(number)) return;
-      setStored((before) => ({ ...(before.of === asked.of ? before : unread(asked)), ...changes }));
-    };
-    change({ relecture: true, ...(!asked.keepsError && { error: null }) });
-    try {
-      const data = await asked.read();
-      if (latest.estLaDerniere(number)) asked.accept?.(data);
-      change({ data, loading: false, error: null, relecture: false });
-      return data;
-    } catch (error) {
-      change({ loading: false, error: (error as Error).message || asked.failure, relecture: false });
-      return null;
-    }
-  }, [current, latest]);
-
-  useEffect(() => {
-    if (of) void refresh();
-  }, [of, refresh]);
-
-  const { of: _, ...state } = stored.of === of ? stored : unread(options);
-  return { ...state, refresh };
-}
-
-const unread = <T>({ of, known }: ReadOptions<T>): ReadState<T> => ({
-  of,
-  data: known,
-  loading: known === undefined,
-  error: null,
-  relecture: false,
-});

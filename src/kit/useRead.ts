@@ -1,0 +1,83 @@
+import { useCallback, useEffect, useState } from 'react';
+import { platform } from '../link/platform';
+import { derniereLecture } from './derniereLecture';
+import { useLatest } from './useLatest';
+
+export interface ReadOptions<T> {
+  /** Names what is read. Another name starts anew; an empty one reads nothing. */
+  of: string;
+  /** Shown until the first answer. */
+  known?: T;
+  read: () => Promise<T>;
+  /** Called with the answer that is shown. */
+  accept?: (data: T) => void;
+  /** Shown when a failure brings no message. */
+  failure: string;
+  /** The error stays until a read succeeds, not only until the next one starts. */
+  keepsError?: boolean;
+}
+
+export interface Read<T> {
+  /** The last good answer. It stays while it is read again, and when that fails. */
+  data: T | undefined;
+  /** Nothing to show yet. */
+  loading: boolean;
+  /** A read is running, the first one included. */
+  reading: boolean;
+  /** Why the last read failed, as the user is told. */
+  error: string | null;
+  /** The failure itself: its status tells a missing record from a lost link. */
+  cause: unknown;
+  /** When `data` was read, in ms. */
+  readAt: number | null;
+  /** Reads again. Gives the answer, or null when that failed. */
+  refresh: () => Promise<T | null>;
+}
+
+/** Reads when the page first shows, then on `refresh`. Only the answer of the latest read counts. */
+export function useRead<T>(options: ReadOptions<T>): Read<T> {
+  const { of } = options;
+  const [stored, setStored] = useState(() => unread(options));
+  const [latest] = useState(derniereLecture);
+  const current = useLatest(options);
+
+  const refresh = useCallback(async (): Promise<T | null> => {
+    const asked = current.current;
+    const number = latest.demarrer();
+    const change = (changes: Partial<Stored<T>>) => {
+      if (!latest.estLaDerniere(number)) return;
+      setStored((before) => ({ ...(before.of === asked.of ? before : unread(asked)), ...changes }));
+    };
+    change({ reading: true, ...(!asked.keepsError && NO_ERROR) });
+    try {
+      const data = await asked.read();
+      if (latest.estLaDerniere(number)) asked.accept?.(data);
+      change({ data, loading: false, reading: false, readAt: platform.now(), ...NO_ERROR });
+      return data;
+    } catch (cause) {
+      const error = (cause as Error | null)?.message || asked.failure;
+      change({ loading: false, reading: false, error, cause });
+      return null;
+    }
+  }, [current, latest]);
+
+  useEffect(() => {
+    if (of) void refresh();
+  }, [of, refresh]);
+
+  const { of: _, ...state } = stored.of === of ? stored : unread(options);
+  return { ...state, refresh };
+}
+
+type Stored<T> = Omit<Read<T>, 'refresh'> & { of: string };
+
+const NO_ERROR = { error: null, cause: undefined };
+
+const unread = <T>({ of, known }: ReadOptions<T>): Stored<T> => ({
+  of,
+  data: known,
+  loading: known === undefined,
+  reading: of !== '',
+  readAt: null,
+  ...NO_ERROR,
+});
