@@ -9,3 +9,6 @@ export function toNumber(value: unknown): number {
   const parsed = typeof value === 'string' ? Number(value) : value;
   return typeof parsed === 'number' && Number.isFinite(parsed) ? parsed : 0;
 }
+
+/** Whether two amounts are the same to the cent. Sums of amounts carry crumbs below it. */
+export const sameAmount = (a: number, b: number): boolean => Math.abs(a - b) < 0.005;

@@ -58,6 +58,15 @@ export class ErreurLiaison extends Error {
   }
 }
 
+/** The server computer answered that there is no such record: it was deleted, or never arrived. */
+export const isMissing = (error: unknown): boolean => (error as Partial<ErreurApi> | null | undefined)?.status === 404;
+
+/** The sentence that a failure brings, without blanks around it; empty when it brings none. */
+export function messageOf(error: unknown): string {
+  const message = (error as Partial<Error> | null | undefined)?.message;
+  return typeof message === 'string' ? message.trim() : '';
+}
+
 function isObject(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null;
 }

@@ -1,4 +1,5 @@
 import { langueValide, notifyLanguage } from '../link/language';
+import { shareRunning } from '../link/shareRunning';
 
 /** The translations of one language, looked up by French text. French itself never has an index. */
 export interface IndexCatalogue {
@@ -45,7 +46,7 @@ const CATALOGUES: Record<string, () => Promise<{ default: unknown }>> = {
 };
 
 const indexByLanguage = new Map<string, IndexCatalogue>();
-const loads = new Map<string, Promise<boolean>>();
+const load = shareRunning<boolean>();
 
 /** What the cascade found so far, in all languages. It stands here because each new catalogue makes it void. */
 export const translationCache = new Map<string, string>();
@@ -57,12 +58,7 @@ export function indexOf(language: string): IndexCatalogue | undefined {
 /** Whether the language can be shown. Fetches its catalogue on first use, and again after a failure. */
 export function chargerCatalogue(language: string): Promise<boolean> {
   if (language === 'fr' || indexByLanguage.has(language)) return Promise.resolve(true);
-  let loading = loads.get(language);
-  if (!loading) {
-    loading = readCatalogue(language).finally(() => loads.delete(language));
-    loads.set(language, loading);
-  }
-  return loading;
+  return load(language, () => readCatalogue(language));
 }
 
 async function readCatalogue(language: string): Promise<boolean> {
