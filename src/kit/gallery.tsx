@@ -14,6 +14,7 @@ import { CLIENT_STRIPES, COLORS } from './colors';
 import { DecimalInput } from './DecimalInput';
 import { EmptyState } from './EmptyState';
 import { formatAriary } from './formats';
+import { DetailPieces, FormPieces, ReadPieces } from './galleryPieces';
 import { useGo } from './go';
 import { Icon } from './icons';
 import { ListCard } from './ListCard';
@@ -362,6 +363,9 @@ createRoot(document.getElementById('root')!).render(
           <Route path="/feuilles" element={<Sheets />} />
           <Route path="/liste" element={<List />} />
           <Route path="/page" element={<Page />} />
+          <Route path="/formulaire" element={<FormPieces />} />
+          <Route path="/fiche" element={<DetailPieces />} />
+          <Route path="/lecture" element={<ReadPieces />} />
         </Routes>
       </div>
     </ConfirmProvider>
