@@ -66,6 +66,10 @@ export function QuantityStepper({
     disabled: disabled || Number(value) >= highest,
     onClick: () => onChange(Math.min(highest, augmenterQuantite(value, step))),
   });
+  const leave = () => {
+    const settled = lowest === 1 ? normaliserQuantite(value) : value;
+    if (settled !== value) onChange(settled);
+  };
   return (
     <div className="field">
       {label && (
@@ -97,7 +101,7 @@ export function QuantityStepper({
             value={value}
             onChange={onChange}
             onFocus={selectAll}
-            onBlur={() => lowest === 1 && onChange(normaliserQuantite(value))}
+            onBlur={leave}
             onKeyDown={onEnterKey(onEnter)}
           />
         )}

@@ -212,10 +212,11 @@ export function DetailPieces() {
   );
 }
 
-/** What the next reads give, in turn: a failure, then a list. */
-const ANSWERS = [
+/** What the next reads give, in turn. */
+const ANSWERS: (() => Promise<string[]>)[] = [
   () => Promise.reject(new Error('Délai de requête dépassé')),
   async () => ['Épicerie Rasoa', LONG_NAME],
+  () => Promise.reject(new Error('Poste éteint.')),
   () => Promise.reject(Object.assign(new Error('Inconnu'), { status: 404 })),
 ];
 
@@ -223,7 +224,7 @@ export function ReadPieces() {
   const [filter, setFilter] = useState<'open' | 'closed' | 'all'>('open');
   const [tab, setTab] = useState<'all' | 'open'>('all');
   const [reads, setReads] = useState(0);
-  const clients = useRead<string[]>({
+  const clients = useRead({
     of: 'clients',
     async read() {
       setReads(reads + 1);
@@ -254,7 +255,7 @@ export function ReadPieces() {
         onChange={setTab}
       />
       <PullToRefresh onRefresh={clients.refresh} className="list scroll--action">
-        <ReadView read={clients} failed="Clients non chargés">
+        <ReadView read={clients} failed="Clients non chargés" missing="Tournée introuvable">
           {(list) => list.map((name) => <ListCard key={name} title={<Name>{name}</Name>} />)}
         </ReadView>
       </PullToRefresh>
