@@ -1,4 +1,5 @@
 import { type ReactElement, type ReactNode, useState } from 'react';
+import { Chip } from '../kit/Chip';
 import { DetailSection } from '../kit/DetailSection';
 import { formatAriary } from '../kit/formats';
 import { tapFeedback } from '../kit/gestures';
@@ -91,17 +92,17 @@ export function LigneMontant({ nom, montant, detail, chip }: RowProps) {
   );
 }
 
-const CHIP_CLASSES = {
-  retard: 'chip chip--brand',
-  attente: 'chip chip--warning',
-  entree: 'chip chip--success',
-  sortie: 'chip chip--danger',
-  neutre: 'chip',
-};
+const CHIP_TONES = {
+  retard: 'brand',
+  attente: 'warning',
+  entree: 'success',
+  sortie: 'danger',
+  neutre: undefined,
+} as const;
 
-export function Puce({ ton, children }: { ton: keyof typeof CHIP_CLASSES; children: ReactNode }) {
-  return <span className={CHIP_CLASSES[ton]}>{children}</span>;
-}
+export const Puce = ({ ton, children }: { ton: keyof typeof CHIP_TONES; children: ReactNode }) => (
+  <Chip tone={CHIP_TONES[ton]}>{children}</Chip>
+);
 
 export const DueDate = ({ date }: { date?: string | null }) => (
   <>

@@ -11,6 +11,7 @@ import { BandeauReessayer } from './BandeauReessayer';
 import { BottomSheet } from './BottomSheet';
 import { BusyOverlay } from './BusyOverlay';
 import { Button, IconButton, RoundButton, SmallButton } from './Button';
+import { Chip } from './Chip';
 import { ConfirmProvider, useConfirm } from './ConfirmProvider';
 import { CLIENT_STRIPES, COLORS } from './colors';
 import { DecimalInput } from './DecimalInput';
@@ -64,7 +65,7 @@ function Components() {
             <ListCard
               key={client}
               title={<Name>{client}</Name>}
-              titleRight={<span className="chip chip--brand">En cours</span>}
+              titleRight={<Chip tone="brand">En cours</Chip>}
               breakdown={[
                 { label: 'NU', value: formatAriary(index === 1 ? 112_450_000 : 845_500) },
                 { label: 'Emb', value: formatAriary(index * 240_000), muted: index === 0 },
@@ -196,7 +197,7 @@ const SlipCard = memo(function SlipCard({ id, client, rest }: (typeof SLIPS)[num
   return (
     <ListCard
       title={<Name>{client}</Name>}
-      titleRight={<span className="chip chip--brand">En cours</span>}
+      titleRight={<Chip tone="brand">En cours</Chip>}
       breakdown={[
         { label: 'NU', value: formatAriary(rest) },
         { label: 'Emb', value: formatAriary(0), muted: true },

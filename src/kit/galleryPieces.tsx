@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { AmountInput } from './AmountInput';
 import { BandeauAvis, type FormNotice } from './BandeauAvis';
 import { Button, IconButton, RoundButton, SmallButton } from './Button';
+import { Chip } from './Chip';
 import { ChoiceField } from './ChoiceField';
 import { DetailSection, InfoRow } from './DetailSection';
 import { Field } from './Field';
@@ -176,6 +177,13 @@ export function DetailPieces() {
       />
       <div className="scroll stack">
         <BandeauAvis avis={NOTICES} deplies={unfolded} onBasculer={() => setUnfolded(!unfolded)} />
+        <div className="chips">
+          <Chip tone="success" icon="open-lock">
+            Ouverte
+          </Chip>
+          <Chip icon="lock">Fermée</Chip>
+          <Chip tone="info">Fusionné</Chip>
+        </div>
         <div className="quick-actions">
           <QuickActionTile icon="call" label="Appeler" tone="success" href={`tel:${phone.replace(/\s/g, '')}`} />
           <QuickActionTile icon="write" label="Email" tone="info" disabled href="mailto:" />
