@@ -1,5 +1,5 @@
 import { toNumber } from '../kit/cents';
-import { nameOrder } from '../slips/slipList';
+import { nameOrder } from '../kit/nameOrder';
 import { type DocumentLine, lignesDocument, type SettlementSlip, type SlipDocument } from '../slips/slipRecord';
 
 /**

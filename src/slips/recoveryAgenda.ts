@@ -1,11 +1,12 @@
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatDate, parseDateParts } from '../kit/formats';
+import { nameOrder } from '../kit/nameOrder';
 import { remembered } from '../kit/remembered';
 import { normaliserRecherche } from '../kit/search';
 import { buildClientIndex } from './clientMatching';
 import { localDayKey } from './dayKeys';
 import { type DueInfo, groupSlipsByDueDate } from './dueDates';
-import { nameOrder, slipMatchesSearch } from './slipList';
+import { slipMatchesSearch } from './slipList';
 import { recordsOf, type ServerSlip } from './slipRecord';
 import type { Client } from './slipsCustomer';
 
