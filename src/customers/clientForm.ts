@@ -1,0 +1,155 @@
+/** The rules of the form in which a customer is created and corrected. */
+import { toNumber } from '../kit/cents';
+import { isFalse } from '../kit/isFalse';
+import { parseList } from '../kit/recordValues';
+import type { Warehouse } from '../kit/warehouses';
+import type { PricingCategory } from '../products/productRecord';
+import { clientWarehouseIds } from '../slips/clientMatching';
+import type { Client, DeliveryFeeMode, DeliveryZone } from './clientRecord';
+
+export interface ClientForm {
+  name: string;
+  email: string;
+  phone: string;
+  address: string;
+  /** The empty text stands for none, here and below. */
+  pricingCategoryId: string;
+  deliveryZoneId: string;
+  deliveryFeeMode: DeliveryFeeMode;
+  paymentDueDays: number | '';
+  packagingDueDays: number | '';
+  merchandiseCeiling: number | '';
+  packagingCeiling: number | '';
+  outstandingDeliveryLimit: number | '';
+  /** The ticked warehouses, in the order in which they were ticked. Some of them the user may not see. */
+  warehouseIds: readonly string[];
+}
+
+/** Filled from the customer to be corrected; empty for a new one. */
+export function clientForm(client: Client | null | undefined): ClientForm {
+  const number = (value: unknown) => (value == null || value === '' ? '' : toNumber(value));
+  return {
+    name: client?.name ?? '',
+    email: client?.email ?? '',
+    phone: client?.phone ?? '',
+    address: client?.address ?? '',
+    pricingCategoryId: client?.pricingCategoryId ?? '',
+    deliveryZoneId: client?.deliveryZoneId ?? '',
+    deliveryFeeMode: client?.deliveryFeeMode || 'none',
+    paymentDueDays: number(client?.paymentDueDays),
+    packagingDueDays: number(client?.packagingDueDays),
+    merchandiseCeiling: number(client?.merchandiseCeiling),
+    packagingCeiling: number(client?.packagingCeiling),
+    outstandingDeliveryLimit: number(client?.outstandingDeliveryLimit),
+    warehouseIds: clientWarehouseIds(client),
+  };
+}
+
+// ---------- The lists to choose from ----------
+
+export const offeredWarehouses = <W extends Warehouse>(warehouses: readonly W[]): W[] =>
+  warehouses.filter(({ isActive, deletedAt }) => !deletedAt && !isFalse(isActive));
+
+export const offeredZones = (zones: readonly DeliveryZone[]): DeliveryZone[] =>
+  zones.filter(({ deletedAt }) => !deletedAt).sort((a, b) => toNumber(a.sortOrder) - toNumber(b.sortOrder));
+
+/** The tariffs that the ticked warehouses allow; all where none of them restricts its customers. */
+export function allowedCategories(
+  categories: readonly PricingCategory[],
+  visible: readonly Warehouse[],
+  ticked: readonly string[],
+): PricingCategory[] {
+  const allowed = new Set(
+    visible
+      .filter(({ id }) => ticked.includes(id))
+      .flatMap(({ allowedPricingCategoryIds }) => parseList(allowedPricingCategoryIds)),
+  );
+  return categories.filter(({ id, deletedAt }) => !deletedAt && (allowed.size === 0 || allowed.has(id)));
+}
+
+// ---------- What a new customer gets by himself ----------
+
+/** A new customer is never left without a warehouse, as long as his user sees one. */
+export const ticksOfNewClient = (ticked: readonly string[], visible: readonly Warehouse[]): readonly string[] =>
+  ticked.length > 0 ? ticked : visible.map(({ id }) => id);
+
+/** His tariff, where the user may not choose it: that of the first ticked warehouse that has one, else the one before. */
+export const categoryOfNewClient = (before: string, ticked: readonly string[], visible: readonly Warehouse[]): string =>
+  visible.find(({ id, defaultPricingCategoryId }) => defaultPricingCategoryId && ticked.includes(id))
+    ?.defaultPricingCategoryId ?? before;
+
+// ---------- Checks ----------
+
+/** Why the form cannot be sent, or null. */
+export function checkClientForm(form: ClientForm, visible: readonly Warehouse[]): string | null {
+  const isWrong = (value: number | '') => value !== '' && !(value >= 0);
+  if (!form.name.trim()) return 'Le nom est requis';
+  if (form.email && !form.email.includes('@')) return 'Email invalide';
+  if (visible.length === 0) return "Vous n'avez accès à aucun entrepôt. Contactez un administrateur.";
+  if (form.warehouseIds.length === 0) return 'Au moins un entrepôt est requis';
+  if (isWrong(form.merchandiseCeiling)) return 'Plafond marchandise doit être ≥ 0';
+  if (isWrong(form.packagingCeiling)) return 'Plafond emballage doit être ≥ 0';
+  if (isWrong(form.outstandingDeliveryLimit)) return 'Limite BL en cours doit être ≥ 0';
+  if (isWrong(form.paymentDueDays)) return 'Échéance NU doit être ≥ 0';
+  if (isWrong(form.packagingDueDays)) return 'Échéance Emb doit être ≥ 0';
+  return null;
+}
+
+/**
+ * Why the name cannot be used, or null. `ownId` is the id of the customer to be corrected, or the one under which a new
+ * customer has already been sent: he may be in the list, with his answer lost.
+ */
+export function checkClientName(name: string, clients: readonly Client[], ownId: string | undefined): string | null {
+  const trimmed = name.trim();
+  const sameName = (client: Client) =>
+    String(client.name ?? '')
+      .trim()
+      .toLowerCase() === trimmed.toLowerCase();
+  return clients.some((client) => client.id !== ownId && sameName(client))
+    ? `Un client avec le nom "${trimmed}" existe déjà`
+    : null;
+}
+
+/** When the customers could not be read to look for the name. */
+export const msgNameUnchecked = (reason: string): string =>
+  `Vérification du nom impossible (${reason}) : rien n'a été enregistré. Réessayez avec une connexion stable.`;
+
+// ---------- What is sent ----------
+
+/** The fields that the form writes. A text that was emptied is left out: the server computer keeps the old one. */
+export function clientFields(form: ClientForm, client: Client | null | undefined) {
+  const { deliveryFeeMode, warehouseIds, outstandingDeliveryLimit: limit } = form;
+  const text = (value: string) => value.trim() || undefined;
+  const number = (value: number | '') => (value === '' ? null : value);
+  return {
+    name: form.name.trim(),
+    email: text(form.email),
+    phone: text(form.phone),
+    address: text(form.address),
+    status: client?.status || 'active',
+    pricingCategoryId: form.pricingCategoryId || null,
+    deliveryZoneId: form.deliveryZoneId || null,
+    paymentDueDays: number(form.paymentDueDays),
+    packagingDueDays: number(form.packagingDueDays),
+    merchandiseCeiling: number(form.merchandiseCeiling),
+    packagingCeiling: number(form.packagingCeiling),
+    outstandingDeliveryLimit: limit === '' ? null : Math.max(0, Math.floor(limit)),
+    deliveryFeeMode,
+    deliveryFeeEnabled: deliveryFeeMode !== 'none',
+    warehouseIds,
+  };
+}
+
+/** The record as the pages show it from now on; it carries no times until they read it again. */
+export function savedClient(
+  id: string,
+  fields: ReturnType<typeof clientFields>,
+  client: Client | null | undefined,
+): Client {
+  const { email = '', phone = '', address = '', ...others } = fields;
+  const filled = Object.fromEntries(Object.entries(others).filter(([, value]) => value !== null));
+  return {
+    ...(filled as Pick<Client, 'name'>),
+    ...{ id, email, phone, address, totalOrders: client?.totalOrders ?? 0 },
+  };
+}

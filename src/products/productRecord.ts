@@ -1,0 +1,141 @@
+import { randomBytes } from '../link/keys';
+import { platform } from '../link/platform';
+
+/**
+ * The catalogue as the server computer keeps it. Amounts are in the record's currency. Flags arrive as true, 1, "1" or
+ * "true": read them with `isTrue`.
+ */
+interface CatalogueRecord {
+  id: string;
+  isArchived?: unknown;
+  deletedAt?: string | null;
+  createdAt?: string | null;
+  updatedAt?: string | null;
+}
+
+export interface Product extends CatalogueRecord {
+  /** Copies of a product on older documents may have a `designation` instead. */
+  name?: string;
+  designation?: string;
+  searchCode?: string | null;
+  /** Its reference outside the phone. */
+  code?: string | null;
+  /** The key of its family. */
+  category?: string | null;
+  /** The name of the main supplier. */
+  supplier?: string | null;
+  currency?: string;
+  /** Of one unit. */
+  purchasePrice?: number;
+  salePrice?: number;
+  /** In percent. */
+  vatRate?: number | null;
+  /** The crate that its units are sold in. */
+  saleCrateId?: string | null;
+  /** The bottle that each unit is sold in. */
+  bottleId?: string | null;
+  baseUnit?: string;
+  /** Over all warehouses. */
+  actualStock?: number;
+  forecastStock?: number;
+  minStock?: number | null;
+  maxStock?: number | null;
+  barcode?: string | null;
+}
+
+/** What bottles and crates have in common. Only consigned ones carry a deposit. */
+interface Returnable extends CatalogueRecord {
+  designation?: string;
+  /** The deposit on one. */
+  unitPrice?: number;
+  /** In grams. */
+  weight?: number;
+  packagingType?: 'consigned' | 'disposable';
+  currency?: string;
+  description?: string | null;
+  /** Over all warehouses. */
+  stock?: number;
+  emptyStock?: number | null;
+}
+
+export type Bottle = Returnable;
+
+export interface Crate extends Returnable {
+  abbreviation?: string | null;
+  /** In bottles; missing on old crates. */
+  capacity?: number;
+  fullStock?: number | null;
+}
+
+/** One item in one warehouse. An item may have several rows there. */
+export interface WarehouseStockRow {
+  id: string;
+  warehouseId: string;
+  itemId: string;
+  itemType: 'product' | 'crate' | 'bottle';
+  quantity?: number;
+  forecastQuantity?: number | null;
+  /** Alert thresholds; 0 means none. */
+  minStock?: number;
+  maxStock?: number;
+  deletedAt?: string | null;
+  createdAt?: string | null;
+  updatedAt?: string | null;
+}
+
+/** A package that a product is sold in, beside the single unit. */
+export interface ProductPackaging {
+  id: string;
+  productId: string;
+  label: string;
+  unitsPerPackage: number;
+  /** Of one package. Without one, it is priced like one unit. */
+  salePrice?: number;
+  /** In percent. */
+  discount?: number;
+  /** Proposed first on new documents. */
+  isDefaultSale?: unknown;
+  /** It stays on the documents that use it, but is no longer sold. */
+  notForSale?: unknown;
+  sortOrder?: number | null;
+  deletedAt?: string | null;
+  createdAt?: string | null;
+  updatedAt?: string | null;
+}
+
+interface CategoryPrice {
+  id: string;
+  categoryId: string;
+  /** 0: the price of the product or package itself. */
+  salePrice?: number;
+  /** In percent. */
+  discount?: number;
+  createdAt?: string | null;
+  updatedAt?: string | null;
+}
+
+/** What one unit costs the customers of a tariff. */
+export interface ProductCategoryPrice extends CategoryPrice {
+  productId: string;
+}
+
+/** What one package costs the customers of a tariff. */
+export interface PackagingCategoryPrice extends CategoryPrice {
+  packagingId: string;
+}
+
+/** A tariff. */
+export interface PricingCategory {
+  id: string;
+  name: string;
+  description?: string | null;
+  sortOrder?: number | null;
+  deletedAt?: string | null;
+}
+
+/** An id for a new record: the prefix, the time in ms, and so many random digits. */
+export function nouvelIdPrefixe(prefix: string, randomDigits = 4): string {
+  const [high = 0, middle = 0, low = 0] = randomBytes(3);
+  const random = ((high << 16) | (middle << 8) | low) % 10 ** randomDigits;
+  return `${prefix}${platform.now()}${String(random).padStart(randomDigits, '0')}`;
+}
