@@ -137,7 +137,10 @@ export function holdLock(
   void ask();
   const stops = [platform.every(RENEW_EVERY_MS, renew), platform.onVisibility(renew)];
   return {
-    touch: () => dispatch({ etat: 'entame' }),
+    // Told with the next answer: a page drawn while a letter is being typed would take the letter away again.
+    touch() {
+      tracked = nextLock(tracked, { etat: 'entame' });
+    },
     release() {
       released = true;
       for (const stop of stops) stop();
