@@ -1,4 +1,5 @@
 import { memo, type ReactNode, useCallback, useEffect, useId, useMemo, useRef, useState } from 'react';
+import { platform, type Stop } from '../link/platform';
 import { BottomSheet, useFocusOnOpen } from './BottomSheet';
 import type { Tone } from './colors';
 import { ripple, tapFeedback } from './gestures';
@@ -59,13 +60,13 @@ function Picker({
     );
   }, [options, search]);
 
-  const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(closing.current), []);
+  const stopClosing = useRef<Stop>(undefined);
+  useEffect(() => () => stopClosing.current?.(), []);
   const close = useLatest(onClose);
   const onChosen = useLatest((chosen: string) => {
     onChange(chosen);
-    clearTimeout(closing.current);
-    closing.current = setTimeout(() => close.current(), CLOSE_AFTER_MS);
+    stopClosing.current?.();
+    stopClosing.current = platform.after(CLOSE_AFTER_MS, () => close.current());
   });
   const choose = useCallback((chosen: string) => onChosen.current(chosen), [onChosen]);
 

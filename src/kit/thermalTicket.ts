@@ -1,3 +1,4 @@
+import { platform } from '../link/platform';
 import { formatDate, formatHeure } from './formats';
 import { type Html, html, printScript, rawHtml } from './htmlTemplate';
 import type { FormatPapier } from './printing';
@@ -29,7 +30,7 @@ export function ticketHeader(title: string, ...details: Array<string | undefined
 }
 
 /** `before` stands on a line of its own above the time of printing. */
-export function ticketFooter(before?: string, now = new Date()): Html {
+export function ticketFooter(before?: string, now = new Date(platform.now())): Html {
   const instant = now.toISOString();
   return html`<div class="footer">${before && html`${before}<br>`}Imprimé le ${formatDate(instant)} à ${formatHeure(instant)}<br>Application mobile ZUVI</div>`;
 }

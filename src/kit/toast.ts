@@ -1,4 +1,7 @@
 /** A short message for what has no place on the page, such as printing. At most one is shown. */
+
+import { platform } from '../link/platform';
+
 const TOAST_ID = 'zuvi-print-banner';
 const TOAST_MS = 8000;
 
@@ -21,7 +24,7 @@ function show(text: string, role: 'status' | 'alert', classes: string): void {
     toast.textContent = text;
     toast.addEventListener('click', () => toast.remove());
     document.body.appendChild(toast);
-    setTimeout(() => toast.remove(), TOAST_MS);
+    platform.after(TOAST_MS, () => toast.remove());
   } catch {
     // No page to write on yet.
   }

@@ -144,6 +144,21 @@ test('the second tap of a double tap does nothing, whether the first opened a sh
   await expect(dialog(page, 'Feuille A')).toBeHidden();
 });
 
+test('the finger that opened a sheet by holding still does not close it when it is lifted', async ({ page }) => {
+  const { x, y } = (await page.getByRole('article').first().boundingBox())!;
+  const touch = await page.context().newCDPSession(page);
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 90, y: y + 9 }] });
+  await page.clock.runFor(500);
+  await expect(dialog(page, 'Actions disponibles')).toBeVisible();
+  await rest(page);
+  // The page has waited long enough, the phone has not: it takes this for a tap.
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await rest(page);
+  await expect(dialog(page, 'Actions disponibles')).toBeVisible();
+  await page.touchscreen.tap(x + 90, y + 9); // the next tap counts again
+  await expect(dialog(page, 'Actions disponibles')).toBeHidden();
+});
+
 test('a ticket reaches the printing service as a whole document for its paper', async ({ page }) => {
   await page.evaluate(() =>
     Object.assign(window, { ZuviPrint: { print: (...sent: string[]) => Object.assign(window, { sent }) } }),
