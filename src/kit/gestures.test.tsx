@@ -19,12 +19,14 @@ test('a swipe is long or quick, and its axis is settled by its first 10 px', () 
   ]);
 });
 
+const heard: string[] = [];
+
+function Page({ loaded }: { loaded: boolean }) {
+  const swipe = useSwipe({ onSwipeLeft: () => heard.push('swipe') });
+  return loaded && <article ref={swipe} onTouchEnd={() => heard.push('end')} />;
+}
+
 test('a swipe is found on a card that appears later, after the card has handled the touch itself', async () => {
-  const heard: string[] = [];
-  function Page({ loaded }: { loaded: boolean }) {
-    const swipe = useSwipe({ onSwipeLeft: () => heard.push('swipe') });
-    return loaded && <article ref={swipe} onTouchEnd={() => heard.push('end')} />;
-  }
   const root = createRoot(document.body.appendChild(document.createElement('div')));
   await act(async () => root.render(<Page loaded={false} />));
   await act(async () => root.render(<Page loaded />));
