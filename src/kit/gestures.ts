@@ -1,14 +1,11 @@
 import { type RefCallback, type RefObject, type TouchEvent, useCallback, useEffect, useRef, useState } from 'react';
 import { platform, type Stop } from '../link/platform';
+import { safely } from '../link/session';
 import { useLatest } from './useLatest';
 
 /** A short vibration as feedback; nothing happens on a phone that has none or refuses it. */
 export function vibrate(ms = 10): void {
-  try {
-    navigator.vibrate?.(ms);
-  } catch {
-    // A refused vibration is no event for the user.
-  }
+  safely(() => navigator.vibrate?.(ms));
 }
 
 export function useHaptic(): (ms?: number) => void {

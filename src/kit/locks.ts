@@ -1,10 +1,9 @@
+/** The lock on a stored record while a sheet edits it: taken and renewed by this phone, ruled by the server computer. */
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { apiRequest } from '../link/apiRequest';
 import { age, platform, type Stop } from '../link/platform';
-import { currentUser } from '../link/session';
+import { currentUser, safely } from '../link/session';
 import { useLatest } from './useLatest';
-
-/** The lock on a stored record while a sheet edits it: taken and renewed by this phone, ruled by the server computer. */
 
 export interface LockHolder {
   userName?: string;
@@ -259,12 +258,4 @@ export function getStationName(): string {
   const user = currentUser();
   const name = user?.fullName || user?.username;
   return name ? `Mobile · ${name}` : 'Mobile';
-}
-
-function safely<T>(action: () => T): T | undefined {
-  try {
-    return action();
-  } catch {
-    return undefined;
-  }
 }

@@ -5,7 +5,6 @@
  * The router knows nothing of these entries. They carry the address and the state of the entry below (index and key
  * included), and the steps that concern only them are stopped before its own listener.
  */
-
 import { platform, type Stop } from '../link/platform';
 import { safely } from '../link/session';
 

@@ -1,7 +1,6 @@
+/** Reads of the server computer that many pages share. */
 import { apiRequest } from '../link/apiRequest';
 import { UNREADABLE_ANSWER } from './erreurLecture';
-
-/** Reads of the server computer that many pages share. */
 
 export interface CollectionQuery {
   /** A field's value, or its operators. `$like` takes "%" for any text. */

@@ -130,11 +130,11 @@ test('every question gets its own answer', async ({ page }) => {
   await expect(answer).toHaveText('true');
   await expect(page.getByRole('alertdialog')).toBeVisible();
 
-  const linesOf = (body: HTMLElement) => {
-    body.textContent = 'Une ligne\nUne autre';
-    return body.innerText;
-  };
-  expect(await page.locator('.confirm__body').evaluate(linesOf)).toBe('Une ligne\nUne autre');
+  const body = page.locator('.confirm__body');
+  await body.evaluate((element) => {
+    element.textContent = 'Une ligne\nUne autre';
+  });
+  expect(await body.innerText()).toBe('Une ligne\nUne autre');
 });
 
 test('the second tap of a double tap does nothing, whether the first opened a sheet or closed it', async ({ page }) => {
