@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import { nameOrder } from '../kit/nameOrder';
 import { recordPath } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
@@ -8,7 +9,7 @@ import { can } from '../shell/rights';
 import { clientOfSlip } from './clientMatching';
 import { saveClientsDirectory } from './clientsDirectory';
 import { soldesBordereau } from './slipBalances';
-import { nameOrder, rankNames, sortSlips } from './slipList';
+import { rankNames, sortSlips } from './slipList';
 import {
   normalizeSlip,
   normalizeSlips,
