@@ -137,6 +137,27 @@ test('every question gets its own answer', async ({ page }) => {
   expect(await body.innerText()).toBe('Une ligne\nUne autre');
 });
 
+test('whatever can be tapped takes a finger on 44 px', async ({ page, gallery }) => {
+  for (const path of ['/', '/formulaire', '/fiche', '/lecture']) {
+    await page.goto(`${gallery}#${path}`);
+    await expect(page.getByRole('heading', { level: 1 })).toBeVisible();
+    const missed = await page.locator('button, input').evaluateAll((elements) =>
+      elements
+        .filter((element) => {
+          element.scrollIntoView({ block: 'center' });
+          const { left, width, top, height } = element.getBoundingClientRect();
+          return [-21, 21].some((distance) => {
+            const hit = document.elementFromPoint(left + width / 2, top + height / 2 + distance);
+            // A card's title opens it wherever it is touched, and a field takes the whole box.
+            return !element.contains(hit) && !element.parentElement?.matches('.row-card__top, .field__box');
+          });
+        })
+        .map((element) => element.outerHTML),
+    );
+    expect(missed).toEqual([]);
+  }
+});
+
 test('the second tap of a double tap does nothing, whether the first opened a sheet or closed it', async ({ page }) => {
   await button(page, 'Feuilles').click();
   const { x, y } = (await button(page, 'Ouvrir A').boundingBox())!;
