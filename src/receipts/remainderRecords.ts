@@ -10,6 +10,7 @@ import {
 } from './offlinePayment';
 import { type ChangeOutcome, changeReceipt } from './offlinePayments';
 import { nowIso } from './reconciliations';
+import { isSmallRemainder } from './smallRemainders';
 
 /*
  * The account of the small remainder of a receipt: rounded off into a cash box, or found to have been counted at a
@@ -41,14 +42,6 @@ export function startArrondiReste(
     return { ...receipt, arrondiReste: reserved };
   });
   return raison === 'ok' ? { ok: true } : { ok: false, raison };
-}
-
-/** What is left once most of a receipt has been settled. */
-export function isSmallRemainder(receipt: OfflinePayment, threshold: number): boolean {
-  const remainder = resteARapprocher(receipt);
-  return (
-    receipt.status === 'pending' && toNumber(receipt.reconciledAmount) > 0 && remainder > 0.005 && remainder < threshold
-  );
 }
 
 /** Before its request is sent; without a time when that surely did not arrive. */
