@@ -47,15 +47,15 @@ interface Start {
   number: number;
 }
 
-/** Fails when local storage refuses what only the copy holds: the copy is then all that is left of it. */
+/** Fails when local storage cannot be read, or refuses what only the copy holds: that must not be written over then. */
 function bringTogether(copy: CopieDurable | null, atStart: Start): RestoreOutcome {
-  const text = receiptsText();
+  const text = platform.local.read(RECEIPTS_KEY);
   const isReadable = parseReceipts(text) !== null;
   const number = storedSequenceNumber();
   const wasWritten = lastSequenceNumber() !== atStart.number;
 
   const isNewer = copy !== null && (copy.seq > number || (copy.seq === number && !isReadable));
-  if (isNewer && wasWritten) return merge(copy, atStart);
+  if (isNewer && wasWritten) return merge(text, copy, atStart);
   if (copy) confirmCopy(copy.seq);
   if (isNewer) return replace(text, copy);
 
@@ -80,9 +80,9 @@ function replace(text: string | null, { seq, json }: CopieDurable): RestoreOutco
 }
 
 /** The list was written while the copy was being read. Neither holds all: a third one is written, above both. */
-function merge(copy: CopieDurable, atStart: Start): RestoreOutcome {
+function merge(text: string | null, copy: CopieDurable, atStart: Start): RestoreOutcome {
   const copied = parseReceipts(copy.json);
-  const local = parseReceipts(receiptsText()) ?? [];
+  const local = parseReceipts(text) ?? [];
   const known = parseReceipts(atStart.text) ?? [];
   continueFrom(copy.seq);
   if (!writeOfflinePayments(mergeReceipts(local, copied ?? [], known))) throw new Error('Local storage is full');
@@ -93,7 +93,7 @@ function merge(copy: CopieDurable, atStart: Start): RestoreOutcome {
  * The copy knows better what was settled, unless that has changed on the phone since the start: an attempt that is being
  * sent may be in the copy only, and its money would be paid again. All else is as the phone has it.
  */
-export function mergeReceipts(
+function mergeReceipts(
   local: readonly OfflinePayment[],
   copied: readonly OfflinePayment[],
   atStart: readonly OfflinePayment[],

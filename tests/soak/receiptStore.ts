@@ -7,6 +7,6 @@ void restaurerCopieDurable();
 
 export { attendreCopieDurable, waitForTakeOver } from '../../src/receipts/durableCopy';
 export { keepReceipt } from '../../src/receipts/keepReceipt';
-export { getSendingReconciliation, isOfflinePaymentIntact } from '../../src/receipts/offlinePayment';
+export { isOfflinePaymentIntact } from '../../src/receipts/offlinePayment';
 export { readOfflinePayments } from '../../src/receipts/receiptList';
 export { completeReconciliation, startReconciliation } from '../../src/receipts/reconciliations';

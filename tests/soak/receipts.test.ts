@@ -42,7 +42,7 @@ async function play({ events, fates }: Sequence): Promise<string[]> {
     saved.add(id);
     entry++;
   };
-  /** Pays a whole receipt at the server computer, or finds that an attempt that was cut off did. */
+  /** Pays whole receipts at the server computer. An attempt that was cut off is taken for paid. */
   const settle = async () => {
     if (!(await app.waitForTakeOver())) return;
     for (const { id, amount, reconciliations } of app.readOfflinePayments()) {
@@ -83,9 +83,13 @@ async function play({ events, fates }: Sequence): Promise<string[]> {
   phone.database.fate = () => ({});
   restart({ lostMs: 0, landing: false });
   await phone.settle();
-  const kept = new Set(app.readOfflinePayments().map(({ id }) => id));
+  const kept = app.readOfflinePayments();
+  const untouched = kept.filter(app.isOfflinePaymentIntact);
   return [
-    ...[...saved].filter((id) => !kept.has(id)).map((id) => `${id} was called saved and is lost`),
+    ...[...saved]
+      .filter((id) => kept.every((each) => each.id !== id))
+      .map((id) => `${id} was called saved and is lost`),
+    ...untouched.filter(({ id }) => paid.has(id)).map(({ id }) => `${id} was paid and looks as if it were not`),
     ...[...paid].filter(([, times]) => times > 1).map(([id, times]) => `${id} was paid ${times} times`),
   ];
 }
