@@ -94,6 +94,7 @@ export function createPhone(
       database.kill(landing);
     },
     timers: () => timers.size,
+    listeners: () => [...listeners.values()].reduce((count, running) => count + running.size, 0),
     async setVisible(visible: boolean) {
       phone.visible = visible;
       emit('visibilitychange');
