@@ -1,5 +1,5 @@
 import { formatAriaryCentimes, formatDate, formatHeure } from '../kit/formats';
-import { type Html, html } from '../kit/htmlTemplate';
+import { asPrinted, type Html, html } from '../kit/htmlTemplate';
 import { type FormatPapier, imprimerHtml } from '../kit/printing';
 import { ticketFooter, ticketHeader, ticketPage, ticketRow } from '../kit/thermalTicket';
 import { PAYMENT_METHODS } from '../slips/slipRecord';
@@ -19,16 +19,16 @@ export function receiptTicket(receipt: OfflinePayment, paper: TicketPaper): stri
     printDelayMs: 300,
     styles: paper === '88mm' ? styles('12px', '15px') : styles('11px', '14px'),
     body: [
-      ticketHeader("REÇU D'ENCAISSEMENT", 'Encaissement terrain'),
-      html`<div class="small">Client</div><div class="client">${clientName || 'Sans client'}</div><div class="sep"></div>`,
+      ticketHeader("REÇU D'ENCAISSEMENT", html`Encaissement terrain`),
+      html`<div class="small">Client</div><div class="client">${clientName ? asPrinted(clientName) : 'Sans client'}</div><div class="sep"></div>`,
       ticketRow('Date', `${formatDate(collectedAt)} ${formatHeure(collectedAt)}`.trimEnd()),
-      ticketRow('Mode', PAYMENT_METHODS[method]?.full ?? method ?? ''),
+      ticketRow('Mode', html`${PAYMENT_METHODS[method]?.full ?? method}`),
       html`${reference && ticketRow('Référence', reference)}`,
       ticketRow('Encaissé par', collectedByUserName || '—'),
-      html`${note && html`<div class="small">Note : ${note}</div>`}`,
+      html`${note && html`<div class="small">Note : ${asPrinted(note)}</div>`}`,
       html`<div class="box received"><div class="small">Montant encaissé</div><div class="amount">${formatAriaryCentimes(amount)}</div></div>`,
       settlement(receipt),
-      ticketFooter(`Réf. ${id}`),
+      ticketFooter(html`Réf. ${id}`),
     ],
   });
 }
