@@ -44,8 +44,10 @@ export const reglageArrondiEffectif = (setting: RoundingSetting, health: Health)
   seuil: (niveauArrondiServeur(health) ?? 0) >= 3 ? seuilArrondi(setting) : DEFAULT_THRESHOLD,
 });
 
-/** Shown where a text names the threshold and the setting is out of reach. The last page that read the setting wins. */
+/** The threshold where the setting is out of reach: offline, and in texts. The last page that read the setting wins. */
 let shownThreshold = DEFAULT_THRESHOLD;
+
+export const seuilPetitsRestes = (): number => shownThreshold;
 
 export function fixerSeuilPetitsRestes(setting: RoundingSetting | null | undefined): number {
   shownThreshold = seuilArrondi(setting);
@@ -67,6 +69,12 @@ export const serveurSoldeEcart = (health: Health) => atLeast(health, 2);
 export function serveurArrondiParPart(health: Health): boolean | null {
   const honoursThreshold = atLeast(health, 3);
   return honoursThreshold && toNumber(health?.arrondiParPart) >= 1;
+}
+
+/** Notes a remainder that was counted at the closing of a cash box as such. */
+export function serveurClasseRestesComptes(health: Health): boolean | null {
+  if (toNumber(health?.classeResteCompte) >= 1) return true;
+  return niveauArrondiServeur(health) === null ? null : false;
 }
 
 /** Rounding happens only in such a currency; the others are paid to the cent. */

@@ -13,9 +13,11 @@ export function caissesUtilisables(
   userId: string | null | undefined,
 ): Treasury[] {
   if (!userId) return [];
+  // A way to pay that this phone does not know is one of the bank's.
+  const wanted = TYPE_BY_METHOD[method] ?? 'bank';
   return treasuries.filter(
     ({ type, isOpen, openedByUserId }) =>
-      type === TYPE_BY_METHOD[method] && (method !== 'cash' || (isTrue(isOpen) && openedByUserId === userId)),
+      type === wanted && (method !== 'cash' || (isTrue(isOpen) && openedByUserId === userId)),
   );
 }
 
