@@ -6,6 +6,7 @@ import { oublierWifiLocal } from '../link/etatWifi';
 import { verifierEmpreinte } from '../link/networkInfo';
 import { platform } from '../link/platform';
 import { parseObject } from '../link/pontLan';
+import { setWarehouseId } from '../link/session';
 import { enregistrerWifiLocal, lireWifiLocal, MAX_ADRESSES_WIFI } from '../link/wifiLocal';
 import { reverifierWifi } from '../link/wifiProbes';
 import { msgAutreAppareil } from '../link/wifiTexts';
@@ -101,6 +102,8 @@ export function createWifiCommands({ sansSession, apresChangement }: CommandOpti
       return change({ busy: false, result: { ok: false, msg } });
     }
     const isOther = isOtherServer(serverBefore);
+    // The same id may name another warehouse there.
+    if (isOther) setWarehouseId(null);
     change({ ...IDLE, busy: isOther, result: SET_UP });
     apresChangement();
     if (isOther) platform.after(SUCCESS_VISIBLE_MS, restartApplication);

@@ -85,10 +85,12 @@ test('a phone on the Wi-Fi alone follows a changed certificate through its code 
   await tap(page, 'Vérifier le nouveau code');
   await expect(page.getByText(codeOf(business.fingerprints[1]))).toBeVisible();
   await pin(page).fill(PRACTICE_SECRET);
-  // Nobody could confirm that it is the same business: the application starts again.
+  // Nobody could confirm that it is the same business: the application starts again, and asks for the warehouse.
   const restart = page.waitForEvent('load');
   await tap(page, 'Le code est le même — Apparier');
   await restart;
+  await page.getByRole('button', { name: 'Dépôt Ambatofisaka' }).click();
+  await expect(page.getByRole('navigation')).toBeVisible();
   await page.evaluate(() => {
     location.hash = '#/profil';
   });
