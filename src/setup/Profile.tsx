@@ -12,6 +12,7 @@ import { can, isAdmin } from '../shell/rights';
 import { canUpdate } from './appUpdate';
 import { ConnexionServeurCard, libelleApplication, versionApplication } from './ConnexionServeur';
 import { IdentityCard } from './IdentityCard';
+import { displayName } from './identity';
 import { LanguageCard } from './LanguageCard';
 import { LinkRow } from './LinkRow';
 import { evaluateRights } from './profileRights';
@@ -151,7 +152,7 @@ function WaysOut({ user, onLogout }: { user: MobileUser | null; onLogout: () => 
   const signOut = useWayOut(
     () => ({
       title: 'Se déconnecter ?',
-      message: `${user?.fullName || user?.username} sera déconnecté de cet appareil.`,
+      message: `${displayName(user)} sera déconnecté de cet appareil.`,
       confirmLabel: 'Déconnexion',
     }),
     () => {

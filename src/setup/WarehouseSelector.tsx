@@ -6,6 +6,7 @@ import { Name } from '../kit/Num';
 import { isTrue } from '../kit/recordValues';
 import type { Warehouse } from '../kit/warehouses';
 import { clearSession, currentUser } from '../link/session';
+import { displayName } from './identity';
 import { useWarehouseChoice } from './warehouseChoice';
 import { useWayOut } from './wayOut';
 import './WarehouseSelector.css';
@@ -28,7 +29,7 @@ export function WarehouseSelector({ onSelected }: { onSelected: () => void }) {
         <div className="header__text">
           <p className="header__sub">Bonjour</p>
           <p className="header__title">
-            <Name className="cut">{user?.fullName || user?.username}</Name>
+            <Name className="cut">{displayName(user)}</Name>
           </p>
         </div>
         <SignOutButton onSignedOut={onSelected} />
