@@ -44,7 +44,7 @@ function Root() {
     };
   }, []);
   useEffect(() => {
-    if (screen !== 'pages') return clearCaches(screen === 'installation' ? 'autreServeur' : 'finDeSession');
+    if (screen !== 'pages') return clearCaches(screen === 'setup' ? 'autreServeur' : 'finDeSession');
     void refreshNetworkInfo();
     void forgetDeletedWarehouse().then((forgotten) => forgotten && decideAgain());
   }, [screen]);
@@ -54,9 +54,9 @@ function Root() {
       <BandeauHorsLigne actif={inPages} />
       <BandeauCodePresence actif={inPages} />
       <ConfirmProvider ecran={screen}>
-        {screen === 'installation' && <MobileSetup onConfigured={decideAgain} />}
-        {screen === 'connexion' && <MobileLogin onLogin={decideAgain} />}
-        {screen === 'entrepot' && <WarehouseSelector onSelected={decideAgain} />}
+        {screen === 'setup' && <MobileSetup onConfigured={decideAgain} />}
+        {screen === 'sign-in' && <MobileLogin onLogin={decideAgain} />}
+        {screen === 'warehouse' && <WarehouseSelector onSelected={decideAgain} />}
         {screen === 'pages' && (
           <ShellGestures>
             <div className="page">

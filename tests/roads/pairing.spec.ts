@@ -51,6 +51,10 @@ test('a new phone pairs over the Wi-Fi once the two control codes are the same',
   await expect(address).toHaveValue('192.168.1.10');
   await tap(page, 'Continuer');
   await expect(code).toBeVisible();
+  // So does the button in the header, whose whole area takes a finger.
+  await page.getByRole('button', { name: 'Retour' }).click({ position: { x: 45, y: 24 } });
+  await tap(page, 'Continuer');
+  await expect(code).toBeVisible();
   await pin(page).fill(PRACTICE_SECRET);
   // The keyboard's key does not answer for the user that the codes are the same.
   await pin(page).press('Enter');
