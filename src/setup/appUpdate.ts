@@ -1,12 +1,12 @@
+/**
+ * The update of the application. The native part looks for it, downloads and installs it; the page asks, and learns
+ * what happens from events alone.
+ */
 import type { Tone } from '../kit/colors';
 import type { IconName } from '../kit/icons';
 import { platform, type Stop } from '../link/platform';
 import { parseObject } from '../link/pontLan';
 
-/**
- * The update of the application. The native part looks for it, downloads and installs it; the page asks, and learns
- * what happens from events alone.
- */
 export interface UpdateState {
   phase: UpdatePhase;
   /** The new version last offered. */

@@ -2,6 +2,7 @@ import { restartApplication } from '../kit/caches';
 import { derniereLecture } from '../kit/derniereLecture';
 import { createScreenState } from '../kit/screenState';
 import { apiRequest } from '../link/apiRequest';
+import { messageOf } from '../link/errors';
 import { oublierWifiLocal } from '../link/etatWifi';
 import { verifierEmpreinte } from '../link/networkInfo';
 import { platform } from '../link/platform';
@@ -98,7 +99,7 @@ export function createWifiCommands({ sansSession, apresChangement }: CommandOpti
     try {
       await appairerWifi(candidate, pin, { memePoste: candidate.confirmed });
     } catch (error) {
-      const msg = (error instanceof Error && error.message) || 'PIN incorrect';
+      const msg = messageOf(error) || 'PIN incorrect';
       return change({ busy: false, result: { ok: false, msg } });
     }
     const isOther = isOtherServer(serverBefore);
