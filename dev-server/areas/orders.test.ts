@@ -48,6 +48,21 @@ test.each([
   expect(business.collection('orders').get('DO1')).toBeUndefined();
 });
 
+test('before a deletion the phone is told where a record is still used', async () => {
+  const { run } = await start();
+  const uses = async (entity: string, id: string) => (await run('check-references', { entity, id })).body;
+  expect(await uses('product', 'P7')).toEqual({ invoices: false, deliveryNotes: false });
+  expect(await uses('client', 'C2')).toMatchObject({ settlements: true, orders: true, deliveryNotes: false });
+  expect(await uses('packaging', 'PP1')).toMatchObject({
+    verifie: true,
+    orders: 2,
+    invoices: 3,
+    creditNotes: 1,
+    total: 6,
+  });
+  expect(await uses('packaging', 'PP3')).toMatchObject({ verifie: true, total: 0 });
+});
+
 test('what a customer owes is his slips, his open delivery notes and his free invoices', async () => {
   const { business, run } = await start();
   const ceilings = async (clientId: string, orderMerchandiseAmount = 0, orderPackagingAmount = 0) =>
