@@ -1,9 +1,10 @@
 import { memo, type ReactNode, useCallback, useEffect, useId, useMemo, useRef, useState } from 'react';
-import { BottomSheet, useFocusOnOpen } from './BottomSheet';
+import { BottomSheet } from './BottomSheet';
 import type { Tone } from './colors';
-import { ripple, tapFeedback } from './gestures';
+import { tapFeedback } from './gestures';
 import { Icon, type IconName } from './icons';
 import { LongList } from './LongList';
+import { SearchField } from './SearchField';
 import { correspondRecherche, normaliserRecherche } from './search';
 import { useLatest } from './useLatest';
 
@@ -76,7 +77,7 @@ function Picker({
       onClose={onClose}
       title={title}
       initialHeightPct={Math.min(85, 25 + 8 * options.length)}
-      header={withSearch && <SearchField value={search} onChange={setSearch} />}
+      header={withSearch && <SearchField value={search} onChange={setSearch} autoFocus />}
     >
       <div role="listbox" aria-label={title}>
         {allowEmpty && <OptionRow value="" label={emptyLabel} chosen={value === ''} onChoose={choose} />}
@@ -86,43 +87,6 @@ function Picker({
       </div>
       {shown.length === 0 && <p className="picker__none">Aucun résultat</p>}
     </BottomSheet>
-  );
-}
-
-function SearchField({ value, onChange }: { value: string; onChange: (text: string) => void }) {
-  const field = useRef<HTMLInputElement>(null);
-  useFocusOnOpen(field);
-  return (
-    <span className="field__box">
-      <Icon name="search" />
-      <input
-        ref={field}
-        className="field__input"
-        type="text"
-        enterKeyHint="search"
-        placeholder="Rechercher…"
-        aria-label="Rechercher…"
-        autoComplete="off"
-        autoCorrect="off"
-        autoCapitalize="none"
-        spellCheck={false}
-        value={value}
-        onChange={(e) => onChange(e.target.value)}
-      />
-      {value && (
-        <button
-          type="button"
-          className="field__clear tap"
-          aria-label="Effacer la recherche"
-          onClick={(e) => {
-            ripple(e);
-            onChange('');
-          }}
-        >
-          <Icon name="close" />
-        </button>
-      )}
-    </span>
   );
 }
 

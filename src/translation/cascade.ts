@@ -1,3 +1,8 @@
+/**
+ * The translation of one French text. A catalogue cannot hold every text that a page shows: dates vary, values stand
+ * inside sentences, lines and segments are joined. So a text that it does not hold whole is taken apart, by a fixed
+ * series of steps, until the pieces are known.
+ */
 import {
   compilerMotif,
   type IndexCatalogue,
@@ -9,12 +14,6 @@ import {
   splitSource,
   translationCache,
 } from './catalogue';
-
-/**
- * The translation of one French text. A catalogue cannot hold every text that a page shows: dates vary, values stand
- * inside sentences, lines and segments are joined. So a text that it does not hold whole is taken apart, by a fixed
- * series of steps, until the pieces are known.
- */
 
 const MAX_DEPTH = 4;
 const CACHE_MAX = 4000;
