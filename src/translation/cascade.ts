@@ -1,3 +1,4 @@
+import { LANGUES } from '../link/language';
 import {
   compilerMotif,
   type IndexCatalogue,
@@ -35,7 +36,8 @@ export function traduireAvecCache(text: string, language: string): string {
   if (known !== undefined) return known;
   if (index.sorties.has(text) && !index.exacts.has(text)) return text;
 
-  const result = traduireRecursif(text, language, 0) ?? text;
+  const translation = traduireRecursif(text, language, 0);
+  const result = translation === undefined ? text : isolateAmounts(translation, language);
   if (translationCache.size >= CACHE_MAX) {
     const [oldest] = translationCache.keys();
     translationCache.delete(oldest!);
@@ -46,6 +48,12 @@ export function traduireAvecCache(text: string, language: string): string {
     index.sorties.add(result);
   }
   return result;
+}
+
+/** In a sentence that runs from right to left, "12 500 Ar" would be read as "Ar 12 500". */
+function isolateAmounts(text: string, language: string): string {
+  const isRightToLeft = LANGUES.some(({ code, rtl }) => rtl && code === language);
+  return isRightToLeft ? text.replace(/[-−+]?\d[\d\s.,]*Ar\b/g, '\u2066$&\u2069') : text;
 }
 
 export function traduireRecursif(text: string, language: string, depth: number): string | undefined {
