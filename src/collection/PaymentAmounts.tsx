@@ -2,11 +2,12 @@ import { useId, useRef } from 'react';
 import { formatMontant, saisieMontant } from '../kit/amount';
 import { useFocusOnOpen } from '../kit/BottomSheet';
 import { formatTyped } from '../kit/formatTyped';
-import { tapFeedback } from '../kit/gestures';
+import { vibrate } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { MSG_LECTURE_REGLAGE } from '../slips/restesArrondi';
-import { type AmountField, type EnteredAmount, enterAmount, type PaymentForm, type PaymentPart } from './paymentForm';
+import { type AmountField, type EnteredAmount, enterAmount, type PaymentForm } from './paymentForm';
+import type { PaymentPart } from './paymentParts';
 
 interface PaymentAmountsProps {
   form: PaymentForm;
@@ -65,8 +66,12 @@ function AmountInput({ field, text, disabled, autoFocus, onEnter }: AmountInputP
     <div className="field">
       <label className="field__label" htmlFor={id}>
         <Icon name={field.part === 'product' ? 'goods' : 'packaging'} size={16} />
-        {field.label}
-        {field.limit && <span className="keep-case">{field.limit}</span>}
+        {/* One piece beside the icon: a long label must not leave it alone on its line. */}
+        <span className="payment-sheet__label">
+          {field.label}
+          {field.limit && ' '}
+          {field.limit && <span className="keep-case payment-sheet__limit">{field.limit}</span>}
+        </span>
       </label>
       <div className={disabled ? 'field__box field__box--amount is-disabled' : 'field__box field__box--amount'}>
         <input
@@ -85,12 +90,13 @@ function AmountInput({ field, text, disabled, autoFocus, onEnter }: AmountInputP
       </div>
       {field.max > 0 && (
         <div className="field__under">
+          {/* Without the ripple, which would cut its touch area down to what is drawn. */}
           <button
             type="button"
-            className="small-button tap"
+            className="small-button"
             disabled={disabled}
-            onClick={(e) => {
-              tapFeedback(e, 8);
+            onClick={() => {
+              vibrate(8);
               onEnter(formatMontant(field.max));
             }}
           >

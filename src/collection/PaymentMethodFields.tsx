@@ -20,9 +20,12 @@ export function MethodChoice({
   method: PaymentMethod;
   onChoose: (method: PaymentMethod) => void;
 }) {
+  const labelId = useId();
   return (
-    <div className="field">
-      <span className="field__label">Méthode</span>
+    <fieldset className="field payment-sheet__methods" aria-labelledby={labelId}>
+      <span className="field__label" id={labelId}>
+        Méthode
+      </span>
       <div className="choices">
         {METHODS.map((each) => (
           <button
@@ -40,7 +43,7 @@ export function MethodChoice({
           </button>
         ))}
       </div>
-    </div>
+    </fieldset>
   );
 }
 

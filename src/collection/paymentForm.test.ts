@@ -1,13 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import type { ServerHealth } from '../kit/reads';
-import {
-  enterAmount,
-  type Parts,
-  type PaymentFormState,
-  paymentForm,
-  roundingTerms,
-  TERMS_TO_READ,
-} from './paymentForm';
+import { type PaymentFormState, roundingTerms, TERMS_TO_READ } from './paymentFigures';
+import { enterAmount, paymentForm } from './paymentForm';
+import type { Parts } from './paymentParts';
 
 const parts = (product: number, packaging: number): Parts<number> => ({ product, packaging });
 const company = { roundingEnabled: 1, roundAutoBelow: 100 };
