@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { SmallButton } from '../kit/Button';
 import { formatAriaryCentimes as amount } from '../kit/formats';
 import { Note } from '../kit/Note';
 import { PART_LABELS, PAYMENT_PARTS } from './paymentParts';
@@ -20,9 +21,9 @@ export function EarlierPayment({ state: { doubt, recorded, news }, busy, onStart
 
   const done = PAYMENT_PARTS.filter((part) => recorded[part] !== undefined);
   const another = (
-    <button type="button" className="small-button" disabled={busy} onClick={onStartAnew}>
+    <SmallButton disabled={busy} onClick={onStartAnew}>
       Ce n’est pas la suite : saisir un nouveau paiement
-    </button>
+    </SmallButton>
   );
   if (!doubt && !news && done.length === 0) return null;
   return (

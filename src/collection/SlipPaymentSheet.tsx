@@ -17,7 +17,7 @@ import { PaymentAmounts } from './PaymentAmounts';
 import { MethodChoice, ReferenceField } from './PaymentMethodFields';
 import { type PaymentForm, paymentForm } from './paymentForm';
 import { dueAfterSend } from './paymentMarker';
-import { type Parts, sumOf } from './paymentParts';
+import { eachPart, type Parts, sumOf } from './paymentParts';
 import type { PaymentState } from './paymentSession';
 import { sayOldSlip } from './readWholeSlip';
 import { useRecordedSinceRead } from './recordedSinceRead';
@@ -87,7 +87,7 @@ function Payment({
   const slipNumber = slip.number || slip.id;
   const form = paymentForm({
     ...{ isRefund, slipNumber, balances, treasury, terms, recorded: state.recorded },
-    typed: { product: amounts.product.amount, packaging: amounts.packaging.amount },
+    typed: eachPart((part) => amounts[part] || 0),
     inDoubt: doubt !== null,
     busy: guard.busy,
     settled: settled !== null,
@@ -171,11 +171,11 @@ function Payment({
           <PaymentAmounts
             form={form}
             isRefund={isRefund}
-            texts={{ product: amounts.product.text, packaging: amounts.packaging.text }}
+            typed={amounts}
             disabled={doubt !== null}
-            onEnter={(part, entered) => {
+            onEnter={(part, amount) => {
               showAlert();
-              enter(part, entered);
+              enter(part, amount);
             }}
           />
           <MethodChoice method={method} onChoose={setMethod} />

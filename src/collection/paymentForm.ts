@@ -1,5 +1,4 @@
 /* All that the sheet of a payment or refund shows and allows, as one function of what was entered and read. */
-import { formatMontant, parseMontant, saisieMontant } from '../kit/amount';
 import { formatAriaryCentimes as amount, formatAriary, roundTo } from '../kit/formats';
 import { MSG_LECTURE_REGLAGE, msgSeuilArrondi, type RoundingPlan } from '../slips/restesArrondi';
 import type { Treasury } from '../treasury/treasuryRecord';
@@ -27,11 +26,6 @@ export interface PaymentForm {
   /** What becomes of the gap, in short, beside the button. */
   summary: readonly string[];
   button: { label: string; enabled: boolean };
-}
-
-export interface EnteredAmount {
-  text: string;
-  amount: number;
 }
 
 export interface AmountField {
@@ -66,12 +60,9 @@ export function paymentForm(state: PaymentFormState): PaymentForm {
   };
 }
 
-/** What a field holds once its text has changed. No more is paid back than possible. */
-export function enterAmount(text: string, { max }: AmountField, isRefund: boolean): EnteredAmount {
-  const amount = parseMontant(text);
-  if (isRefund && max > 0 && amount > max) return { text: formatMontant(max), amount: max };
-  return { text: saisieMontant(text), amount };
-}
+/** What a field keeps of a typed amount: no more is paid back than possible. */
+export const keptAmount = <Typed extends number | ''>(typed: Typed, max: number, isRefund: boolean): Typed | number =>
+  isRefund && max > 0 && typed !== '' ? Math.min(typed, max) : typed;
 
 // ---------- What the sheet says ----------
 

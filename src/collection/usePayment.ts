@@ -5,7 +5,6 @@ import { useLatest } from '../kit/useLatest';
 import { fixerSeuilPetitsRestes } from '../slips/restesArrondi';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { type RoundingTerms, roundingTerms, TERMS_TO_READ } from './paymentFigures';
-import type { EnteredAmount } from './paymentForm';
 import type { PaymentKind } from './paymentMarker';
 import { sayCollected, sayPaidBack } from './paymentOutcomes';
 import type { Parts, PaymentPart } from './paymentParts';
@@ -30,14 +29,17 @@ export function usePaymentSession(slip: SettlementSlip, kind: PaymentKind, onSuc
   return { session, state };
 }
 
-const NOTHING: Parts<EnteredAmount> = { product: { text: '', amount: 0 }, packaging: { text: '', amount: 0 } };
+/** The empty text of an empty field. */
+export type TypedAmount = number | '';
+
+const NOTHING: Parts<TypedAmount> = { product: '', packaging: '' };
 
 /** The amounts typed, until the entry that they belong to is dealt with. */
 export function useAmounts(entry: number) {
   const [typed, setTyped] = useState({ entry, amounts: NOTHING });
   const amounts = typed.entry === entry ? typed.amounts : NOTHING;
-  const enter = (part: PaymentPart, entered: EnteredAmount) =>
-    setTyped({ entry, amounts: { ...amounts, [part]: entered } });
+  const enter = (part: PaymentPart, amount: TypedAmount) =>
+    setTyped({ entry, amounts: { ...amounts, [part]: amount } });
   return { amounts, enter };
 }
 

@@ -36,7 +36,6 @@ export function useSlip(id: string): SlipReading {
         : answer;
     },
     failure: 'Erreur de chargement',
-    keepsError: true,
   });
   const known: RefObject<WholeSlip | undefined> = useLatest(data);
 

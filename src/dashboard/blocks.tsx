@@ -1,7 +1,10 @@
-import { type ReactElement, type ReactNode, useId, useState } from 'react';
+import { type ReactElement, type ReactNode, useState } from 'react';
+import { Chip } from '../kit/Chip';
+import { DetailSection } from '../kit/DetailSection';
 import { formatAriary } from '../kit/formats';
 import { tapFeedback } from '../kit/gestures';
 import { Icon, type IconName } from '../kit/icons';
+import { KpiTile } from '../kit/KpiTile';
 import { Num } from '../kit/Num';
 import { fullDate } from './dashboardData';
 import { LIBELLES } from './labels';
@@ -14,20 +17,11 @@ interface SectionProps {
   children: ReactNode;
 }
 
-export function SectionTableau({ titre, icone, children }: SectionProps) {
-  const id = useId();
-  return (
-    <section className="card card--rows" aria-labelledby={id}>
-      <div className="card__head">
-        <h2 id={id} className="card__title card__title--bar">
-          {titre}
-        </h2>
-        {icone && <Icon name={icone} />}
-      </div>
-      {children}
-    </section>
-  );
-}
+export const SectionTableau = ({ titre, icone, children }: SectionProps) => (
+  <DetailSection title={titre} icon={icone}>
+    {children}
+  </DetailSection>
+);
 
 export interface TuileProps {
   label: string;
@@ -42,22 +36,9 @@ export interface TuileProps {
   large?: boolean;
 }
 
-export function Tuile({ label, icone, ton, value, alerte, subline, large }: TuileProps) {
-  return (
-    <section className={large ? 'card kpi kpi--wide' : 'card kpi'}>
-      <div className="kpi__head">
-        <h2 className="kpi__label">{label}</h2>
-        <span className={`tile tile--small tile--${ton}`}>
-          <Icon name={icone} size={16} />
-        </span>
-      </div>
-      <p className={alerte ? 'kpi__value is-brand' : 'kpi__value'}>
-        <Num>{value ?? '—'}</Num>
-      </p>
-      {subline && <p className="kpi__sub">{subline}</p>}
-    </section>
-  );
-}
+export const Tuile = ({ icone, ton, alerte, subline, ...tile }: TuileProps) => (
+  <KpiTile icon={icone} tone={ton} valueTone={alerte ? 'brand' : undefined} text={subline} {...tile} />
+);
 
 const FOLDED_ROWS = 5;
 
@@ -111,17 +92,17 @@ export function LigneMontant({ nom, montant, detail, chip }: RowProps) {
   );
 }
 
-const CHIP_CLASSES = {
-  retard: 'chip chip--brand',
-  attente: 'chip chip--warning',
-  entree: 'chip chip--success',
-  sortie: 'chip chip--danger',
-  neutre: 'chip',
-};
+const CHIP_TONES = {
+  retard: 'brand',
+  attente: 'warning',
+  entree: 'success',
+  sortie: 'danger',
+  neutre: undefined,
+} as const;
 
-export function Puce({ ton, children }: { ton: keyof typeof CHIP_CLASSES; children: ReactNode }) {
-  return <span className={CHIP_CLASSES[ton]}>{children}</span>;
-}
+export const Puce = ({ ton, children }: { ton: keyof typeof CHIP_TONES; children: ReactNode }) => (
+  <Chip tone={CHIP_TONES[ton]}>{children}</Chip>
+);
 
 export const DueDate = ({ date }: { date?: string | null }) => (
   <>

@@ -1,6 +1,6 @@
 import { platform, type Stop } from '../link/platform';
 import { onReseauWifi, telephoneSurWifi } from '../link/pontLan';
-import { safely } from '../link/session';
+import { safely } from '../link/safely';
 import { isAdmin } from '../shell/rights';
 import { pontEcranPresent } from './pontEcran';
 import { type PresenceCode, type PresenceSerie, parsePresenceState } from './reading';

@@ -1,3 +1,8 @@
+/**
+ * The translation of one French text. A catalogue cannot hold every text that a page shows: dates vary, values stand
+ * inside sentences, lines and segments are joined. So a text that it does not hold whole is taken apart, by a fixed
+ * series of steps, until the pieces are known.
+ */
 import { LANGUES } from '../link/language';
 import {
   compilerMotif,
@@ -10,12 +15,6 @@ import {
   splitSource,
   translationCache,
 } from './catalogue';
-
-/**
- * The translation of one French text. A catalogue cannot hold every text that a page shows: dates vary, values stand
- * inside sentences, lines and segments are joined. So a text that it does not hold whole is taken apart, by a fixed
- * series of steps, until the pieces are known.
- */
 
 const MAX_DEPTH = 4;
 const CACHE_MAX = 4000;
@@ -178,9 +177,16 @@ function fillTarget(pattern: MotifTraduction, values: string[], language: string
     if (pattern.suffixe[place] && /^(?:s|x|e|es|ent)$/.test(value)) {
       return plurielAnglais(language, value, pattern.cible.slice(0, position));
     }
-    return estJamaisTraduit(value) ? value : (traduireRecursif(value, language, depth + 1) ?? value);
+    if (estJamaisTraduit(value)) return value;
+    return traduireRecursif(value, language, depth + 1) ?? sentenceWithoutStop(value, language) ?? value;
   });
 }
+
+/** A page cuts the final stop of a sentence that it puts into another one: "Mise à jour impossible (…)". */
+const sentenceWithoutStop = (text: string, language: string): string | undefined =>
+  indexOf(language)
+    ?.exacts.get(`${text}.`)
+    ?.replace(/[.。।]$/, '');
 
 /** "{0} dispo" must not take "Bière · 12 dispo" whole: its first value would reach over a separator. */
 function swallowsSegments({ source }: MotifTraduction, values: string[]): boolean {
