@@ -24,6 +24,13 @@ test('a phone joins through a real socket, and an answer can be cut off there', 
   expect(await new Promise((done) => phone.once('close', done))).toBe(1006);
 });
 
+test('a page of another site cannot join', async () => {
+  const elsewhere = new WebSocket(`${practice.url.replace('http', 'ws')}/v2/join`, {
+    origin: 'http://elsewhere.example',
+  });
+  expect(await new Promise((done) => elsewhere.once('error', ({ message }) => done(message)))).toBe('socket hang up');
+});
+
 test('the bridge reaches a real HTTPS door, and tells nothing to one with another certificate', async () => {
   const { business, url } = practice;
   const call = async (changes: Partial<LanCall>): Promise<LanResult> => {

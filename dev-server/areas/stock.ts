@@ -6,6 +6,7 @@ import {
   BOTTLES,
   CRATES,
   DENOMINATIONS,
+  FAMILIES,
   PACKAGING_PRICES,
   PACKAGINGS,
   PRICING_CATEGORIES,
@@ -32,6 +33,7 @@ type ItemType = 'product' | 'bottle' | 'crate';
 export function stock({ collection, time }: Office) {
   const samples = {
     products: PRODUCTS,
+    product_families: FAMILIES,
     product_packagings: PACKAGINGS,
     bottles: BOTTLES,
     crates: CRATES,

@@ -1,3 +1,4 @@
+/** What the large business has beside the small one's records: for measuring. */
 import type { Entry, Movement, Treasury } from '../areas/cashBook';
 import type { Customer } from '../areas/customers';
 import type { Slip } from '../areas/slipBook';
@@ -5,8 +6,6 @@ import { movementOf, type Payment } from '../areas/slipPayments';
 import type { Calendar } from './calendar';
 import { creditNote, type Draft, invoice, payment, slip } from './documents';
 import { cashBox } from './treasuries';
-
-/** What the large business has beside the small one's records: for measuring. */
 
 const SLIPS = 5_000;
 const MOVEMENTS = 100_000;

@@ -2,8 +2,8 @@ import { Note, NoteButton } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { DayCount, DueDate, LigneMontant, ListeCourte, Puce, SectionTableau } from './blocks';
 import { MAX_OVERDUE_INVOICES, type RetardLigne, wholeDays } from './dashboardData';
-import type { OverdueState } from './dashboardReader';
 import { LIBELLES } from './labels';
+import type { OverdueState } from './useDashboard';
 
 interface SectionRetardsProps {
   titre: string;

@@ -13,9 +13,9 @@ import {
   shortDate,
   voitFacturesEnRetard,
 } from './dashboardData';
-import type { DashboardReading, OverdueState } from './dashboardReader';
 import { LIBELLES, TREASURY_TYPE_LABELS } from './labels';
 import { OverdueInvoices, SectionRetards } from './SectionRetards';
+import type { DashboardReading, OverdueState } from './useDashboard';
 import './TableauDeBordVue.css';
 
 const { overview, financial, debts, sections, table } = LIBELLES;

@@ -1,6 +1,4 @@
-import { type ButtonHTMLAttributes, type InputHTMLAttributes, useEffect, useState } from 'react';
-import { ripple } from '../kit/gestures';
-import { Icon, type IconName } from '../kit/icons';
+import { type InputHTMLAttributes, useEffect, useState } from 'react';
 import { Code } from '../kit/Num';
 import { codeDeControle } from '../link/wifiLocal';
 import './ServerFields.css';
@@ -83,25 +81,3 @@ export function ControlCode({ empreinte, code }: { empreinte: string; code?: str
     </p>
   );
 }
-
-interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
-  icon?: IconName;
-  text: string;
-  /** Stands in the place of icon and text while the phone waits for an answer. */
-  waiting?: string | false;
-}
-
-export const ServerButton = ({ icon, text, waiting, className, onClick, ...button }: ButtonProps) => (
-  <button
-    type="button"
-    className={className ? `button ${className} tap` : 'button tap'}
-    onClick={(e) => {
-      ripple(e);
-      onClick?.(e);
-    }}
-    {...button}
-  >
-    {waiting ? <Icon name="waiting" /> : icon && <Icon name={icon} />}
-    <span>{waiting || text}</span>
-  </button>
-);
