@@ -77,5 +77,6 @@ test('the levers are there for the page of this address alone, and the log keeps
   const log = await (await fetch(`${practice.url}/practice/log?since=0`)).text();
   expect(log).toContain('…word');
   expect(log).not.toContain('secret-word');
+  expect(await (await fetch(`${practice.url}/practice/receipts`)).json()).toHaveLength(16);
   expect(await fetch(`${practice.url}/..%2fpackage.json`)).toMatchObject({ status: 404 });
 });

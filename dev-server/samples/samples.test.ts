@@ -78,6 +78,10 @@ test.each([
 test('the large business has its many records, and they agree too', () => {
   const business = createBusiness({ size: 'large' });
   expect(business.records('settlement_slips')).toHaveLength(5_000);
+  const counts = ['products', 'product_category_prices', 'warehouse_stock'].map(
+    (name) => business.records(name).length,
+  );
+  expect(counts.map((count) => Math.round(count / 1_000))).toEqual([2, 6, 30]);
   expect(business.records('treasury_movements').length).toBeGreaterThanOrEqual(100_000);
   const balances = new Map<unknown, unknown>();
   for (const { treasuryId, balance } of business.records('treasury_movements')) balances.set(treasuryId, balance);

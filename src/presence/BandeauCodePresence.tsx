@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { useLocation } from 'react-router';
+import { SmallButton } from '../kit/Button';
 import { tapFeedback } from '../kit/gestures';
 import { useGo } from '../kit/go';
 import { Icon } from '../kit/icons';
@@ -50,23 +51,24 @@ interface ViewProps {
 }
 
 export function BandeauCodePresenceVue({ nombre, series, entree, onOuvrir }: ViewProps) {
-  const open = (e: React.MouseEvent) => {
-    tapFeedback(e);
-    onOuvrir();
-  };
   return (
     <>
       {(nombre > 0 || series.length > 0) && (
         <div className={`banner presence-banner ${nombre > 0 ? 'is-code' : 'is-serie'}`} role="status">
           <Icon name={nombre > 0 ? 'code' : 'open-lock'} />
           <span className="presence-banner__text">{nombre > 0 ? codesText(nombre) : seriesText(series)}</span>
-          <button type="button" className="small-button" onClick={open}>
-            {nombre > 0 ? 'Voir le code' : 'Voir'}
-          </button>
+          <SmallButton onClick={onOuvrir}>{nombre > 0 ? 'Voir le code' : 'Voir'}</SmallButton>
         </div>
       )}
       {entree !== null && (
-        <button type="button" className="presence-entry tap" onClick={open}>
+        <button
+          type="button"
+          className="presence-entry tap"
+          onClick={(e) => {
+            tapFeedback(e);
+            onOuvrir();
+          }}
+        >
           <span className="tile tile--brand">
             <Icon name="code" />
           </span>

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { Button, IconButton } from '../kit/Button';
+import { FieldFrame } from '../kit/Field';
 import { formatTyped } from '../kit/formatTyped';
 import { ripple } from '../kit/gestures';
 import { Icon, type IconName } from '../kit/icons';
@@ -190,27 +191,29 @@ function Content({ step, state: { texts, candidate, busy, result }, flow }: Cont
   }
 }
 
-function ServerCodeField({ value, onChange }: { value: string; onChange: (text: string) => void }) {
-  return (
-    <div className="field">
-      <span className="field__box">
-        <input
-          type="text"
-          className="field__input server__input code"
-          aria-label="ID du serveur"
-          placeholder="ERP-XXXXX-XXXXX"
-          autoCapitalize="characters"
-          autoComplete="off"
-          autoCorrect="off"
-          spellCheck={false}
-          enterKeyHint="go"
-          value={value}
-          onChange={(e) => onChange(formatTyped(e.target, formaterCodeServeur))}
-        />
-      </span>
-      <p className="field__help">
+const ServerCodeField = ({ value, onChange }: { value: string; onChange: (text: string) => void }) => (
+  <FieldFrame
+    ariaLabel="ID du serveur"
+    help={
+      <>
         Les tirets se mettent tout seuls. Exemple : <Code>ERP-HWN7R-D3PLQ</Code>
-      </p>
-    </div>
-  );
-}
+      </>
+    }
+  >
+    {(typed) => (
+      <input
+        {...typed}
+        type="text"
+        className="field__input server__input code"
+        placeholder="ERP-XXXXX-XXXXX"
+        autoCapitalize="characters"
+        autoComplete="off"
+        autoCorrect="off"
+        spellCheck={false}
+        enterKeyHint="go"
+        value={value}
+        onChange={(e) => onChange(formatTyped(e.target, formaterCodeServeur))}
+      />
+    )}
+  </FieldFrame>
+);

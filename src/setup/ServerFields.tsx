@@ -1,4 +1,5 @@
 import { type InputHTMLAttributes, useEffect, useState } from 'react';
+import { FieldFrame } from '../kit/Field';
 import { Code } from '../kit/Num';
 import { codeDeControle } from '../link/wifiLocal';
 import './ServerFields.css';
@@ -39,24 +40,25 @@ function ServerField({
   label,
   showsLabel = false,
   onChange,
+  disabled,
   ...field
 }: FieldProps & { label: string } & Omit<InputHTMLAttributes<HTMLInputElement>, keyof FieldProps>) {
+  const name = showsLabel ? { label } : { ariaLabel: label };
   return (
-    <label className="field">
-      {showsLabel && <span className="field__label">{label}</span>}
-      <span className="field__box">
+    <FieldFrame {...name} disabled={disabled}>
+      {(typed) => (
         <input
           type="text"
           className="field__input server__input"
-          aria-label={showsLabel ? undefined : label}
           autoComplete="off"
           autoCapitalize="none"
           autoCorrect="off"
+          {...typed}
           {...field}
           onChange={(e) => onChange(e.target.value)}
         />
-      </span>
-    </label>
+      )}
+    </FieldFrame>
   );
 }
 

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { sortByName } from '../kit/nameOrder';
 import { useReloadOnReconnect } from '../kit/online';
 import { isTrue } from '../kit/recordValues';
 import { useLatest } from '../kit/useLatest';
@@ -9,10 +10,10 @@ import { setWarehouseId } from '../link/session';
 
 /** The warehouses among which a user chooses, by name. `allowed` null places no restriction. */
 export function selectableWarehouses(warehouses: Warehouse[], allowed: string[] | null): Warehouse[] {
-  return warehouses
+  const selectable = warehouses
     .filter(({ id }) => !allowed || allowed.includes(String(id)))
-    .filter(({ isActive, deletedAt }) => !deletedAt && (isActive == null || isTrue(isActive)))
-    .sort((a, b) => String(a.name).localeCompare(String(b.name)));
+    .filter(({ isActive, deletedAt }) => !deletedAt && (isActive == null || isTrue(isActive)));
+  return sortByName(selectable, ({ name }) => name);
 }
 
 /** So that the user sees what was chosen, by him or for him, before the pages take its place. */

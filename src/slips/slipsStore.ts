@@ -4,7 +4,7 @@ import { recordPath } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
 import { age, platform, type Stop } from '../link/platform';
-import { safely } from '../link/session';
+import { safely } from '../link/safely';
 import { can } from '../shell/rights';
 import { clientOfSlip } from './clientMatching';
 import { saveClientsDirectory } from './clientsDirectory';
