@@ -58,8 +58,13 @@ export interface TreasuryTransfer {
   toTreasuryId: string;
   amount: number;
   description?: string | null;
+  /** "closure": the money of a cash box that was closed. */
+  transferType?: string | null;
+  /** Of that closing. */
+  receiptId?: string | null;
   createdByUserId?: string | null;
   createdByUserName?: string | null;
+  createdAt?: string | null;
 }
 
 /** What the server computer writes when a cash box is closed. */
