@@ -1,4 +1,5 @@
-import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
+import { useCallback, useEffect, useMemo, useRef } from 'react';
+import type { ListPlace } from '../kit/LongList';
 import { useLatest } from '../kit/useLatest';
 import { age, platform, type Stop } from '../link/platform';
 import type { StatusFilter } from './slipList';
@@ -11,6 +12,8 @@ const LIFE_MS = 1_800_000;
 const SAVE_EVERY_MS = 250;
 
 export const ROWS_PER_PAGE = 30;
+/** Usual height of a row, with the gap to the next one. */
+export const ROW_PX = 105;
 
 export interface ListViewState {
   statusFilter: StatusFilter;
@@ -27,7 +30,7 @@ export const DEFAULT_LIST_VIEW: ListViewState = {
   visibleCount: ROWS_PER_PAGE,
 };
 
-/** `scrollY`: how far the list was scrolled, in px. */
+/** `scrollY`: how far the list was scrolled, in px, as if all its rows had their usual height. */
 export interface SavedListView {
   state: ListViewState;
   scrollY: number;
@@ -61,50 +64,29 @@ export function saveListViewState(view: SavedListView): void {
   }
 }
 
-/**
- * Scrolls the list to where it was left as soon as it has rows, and keeps its state and place from then on. Gives the
- * command that leads back to its top.
- */
-export function useScrollRestore(
-  list: RefObject<HTMLElement | null>,
-  { opening, state, ready }: { opening: SavedListView; state: ListViewState; ready: boolean },
-): () => void {
+/** Keeps the state of the list, and the place to which it comes back. */
+export function useScrollRestore(opening: SavedListView, state: ListViewState): ListPlace {
   const scrollY = useRef(opening.scrollY);
-  const restored = useRef(opening.scrollY === 0);
   const latest = useLatest(state);
+  const cancelSave = useRef<Stop>(undefined);
+  const save = useCallback(() => {
+    cancelSave.current?.();
+    cancelSave.current = undefined;
+    saveListViewState({ state: latest.current, scrollY: scrollY.current });
+  }, [latest]);
 
-  // In the same breath as the rows: the list is not seen to jump.
-  useLayoutEffect(() => {
-    if (!ready || restored.current) return;
-    restored.current = true;
-    list.current!.scrollTop = scrollY.current;
-  }, [ready, list]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the state is saved at once
+  useEffect(save, [save, state]);
+  useEffect(() => save, [save]);
 
-  useEffect(() => saveListViewState({ state, scrollY: scrollY.current }), [state]);
-
-  useEffect(() => {
-    const container = list.current!;
-    let cancelSave: Stop | undefined;
-    const save = () => {
-      cancelSave = undefined;
-      saveListViewState({ state: latest.current, scrollY: scrollY.current });
-    };
-    const follow = () => {
-      if (!restored.current) return;
-      scrollY.current = container.scrollTop;
-      cancelSave ??= platform.after(SAVE_EVERY_MS, save);
-    };
-    container.addEventListener('scroll', follow, { passive: true });
-    return () => {
-      container.removeEventListener('scroll', follow);
-      cancelSave?.();
-      save();
-    };
-  }, [list, latest]);
-
-  return useCallback(() => {
-    restored.current = true;
-    scrollY.current = 0;
-    list.current!.scrollTop = 0;
-  }, [list]);
+  return useMemo(
+    () => ({
+      read: () => scrollY.current / ROW_PX,
+      write(place) {
+        scrollY.current = place * ROW_PX;
+        cancelSave.current ??= platform.after(SAVE_EVERY_MS, save);
+      },
+    }),
+    [save],
+  );
 }

@@ -1,3 +1,4 @@
+import { toNumber } from '../kit/cents';
 import { remembered } from '../kit/remembered';
 import { normaliserRecherche } from '../kit/search';
 import { bordereauDansEntrepot } from './clientMatching';
@@ -49,12 +50,22 @@ const nameOf = ({ clientName }: ServerSlip): string => String(clientName || '');
 /** Disputes of every kind count as "litige". */
 export type StatusFilter = 'validated' | 'archived' | 'litige';
 
+type ByStatus = Record<StatusFilter, Slips>;
+
+/** What was worked out for a list of slips, with the customers of that time, by warehouse. */
+const knownByStatus = remembered((_: Slips) =>
+  remembered((_: readonly Client[]) => new Map<string | null, ByStatus>()),
+);
+
 /** The slips seen in a warehouse, or all without one, under the filter that shows them. */
-export function slipsByStatus(
-  slips: Slips,
-  clients: readonly Client[],
-  warehouseId: string | null,
-): Record<StatusFilter, Slips> {
+export function slipsByStatus(slips: Slips, clients: readonly Client[], warehouseId: string | null): ByStatus {
+  const known = knownByStatus(slips)(clients);
+  const result = known.get(warehouseId) ?? sortByStatus(slips, clients, warehouseId);
+  known.set(warehouseId, result);
+  return result;
+}
+
+function sortByStatus(slips: Slips, clients: readonly Client[], warehouseId: string | null): ByStatus {
   const byStatus: Record<StatusFilter, ServerSlip[]> = { validated: [], archived: [], litige: [] };
   for (const slip of slips) {
     const filter = estEnLitige(slip) ? 'litige' : slip.status;
@@ -65,14 +76,16 @@ export function slipsByStatus(
 }
 
 /** How many slips the two amount filters show. */
-export function countByAmount(slips: Slips): { nu: number; emb: number } {
+export const countByAmount = remembered((slips: Slips) => {
   const counts = { nu: 0, emb: 0 };
   for (const slip of slips) {
     if (matchesAmountFilter(slip, 'nu')) counts.nu++;
     else if (matchesAmountFilter(slip, 'emb')) counts.emb++;
   }
   return counts;
-}
+});
+
+export const totalOf = remembered((slips: Slips) => slips.reduce((sum, slip) => sum + toNumber(slip.totalAmount), 0));
 
 export function findSlips(slips: Slips, amountFilter: AmountFilter, search: string): Slips {
   const query = normaliserRecherche(search.trim());
