@@ -1,12 +1,12 @@
+/**
+ * A copy of the customer list on the phone, so that a cash receipt can be entered for a customer while the server
+ * computer cannot be reached. It outlives sessions and restarts.
+ */
 import { platform } from '../link/platform';
 import { clientWarehouseIds } from './clientMatching';
 import { recordsOf } from './slipRecord';
 import type { Client } from './slipsCustomer';
 
-/**
- * A copy of the customer list on the phone, so that a cash receipt can be entered for a customer while the server
- * computer cannot be reached. It outlives sessions and restarts.
- */
 const KEY = 'zuvi.mobile.clientsDirectory';
 
 export interface ClientsDirectory {

@@ -1,11 +1,10 @@
+/** How the slip list was left, so that coming back from a slip shows it at the same place. */
 import { useCallback, useEffect, useMemo, useRef } from 'react';
 import type { ListPlace } from '../kit/LongList';
 import { useLatest } from '../kit/useLatest';
 import { age, platform, type Stop } from '../link/platform';
 import type { StatusFilter } from './slipList';
 import type { AmountFilter } from './slipRecord';
-
-/** How the slip list was left, so that coming back from a slip shows it at the same place. */
 
 const KEY = 'zuvi.mobile.bordereaux.list.v1';
 const LIFE_MS = 1_800_000;

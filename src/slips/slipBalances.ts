@@ -1,6 +1,6 @@
 import { roundToCent, toNumber } from '../kit/cents';
 import { roundTo } from '../kit/formats';
-import { utcMidnight } from './dayKeys';
+import { utcMidnight } from '../kit/days';
 import {
   type DocumentLine,
   lignesDocument,

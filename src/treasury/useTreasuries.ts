@@ -1,3 +1,4 @@
+/** How every page reads treasuries. The last list is shown at once while the next page reads it anew. */
 import { useCallback } from 'react';
 import { pageCache } from '../kit/caches';
 import { recordPath } from '../kit/reads';
@@ -13,8 +14,6 @@ import {
   type TreasuryMovement,
   type TreasuryTransfer,
 } from './treasuryRecord';
-
-/** How every page reads treasuries. The last list is shown at once while the next page reads it anew. */
 
 const treasuriesCache = pageCache<readonly Treasury[]>('caisses', 'autreServeur');
 
