@@ -1,3 +1,4 @@
+/** The order of the slip list, and what its filters and its search leave of it. */
 import { toNumber } from '../kit/cents';
 import { nameOrder } from '../kit/nameOrder';
 import { remembered } from '../kit/remembered';
@@ -5,8 +6,6 @@ import { normaliserRecherche } from '../kit/search';
 import { bordereauDansEntrepot } from './clientMatching';
 import { type AmountFilter, estEnLitige, matchesAmountFilter, type ServerSlip } from './slipRecord';
 import type { Client } from './slipsCustomer';
-
-/** The order of the slip list, and what its filters and its search leave of it. */
 
 type Slips = readonly ServerSlip[];
 
@@ -23,7 +22,7 @@ export function rankNames(names: readonly string[]): ReadonlyMap<string, number>
   return ranks;
 }
 
-/** By customer, newest first. A date that cannot be read leaves the order as it is. */
+/** By customer, newest first; those without a readable date come last. */
 export const sortSlips = remembered((slips: Slips): Slips => {
   const ranks = rankNames(slips.map(nameOf));
   return slips
@@ -35,8 +34,10 @@ export const sortSlips = remembered((slips: Slips): Slips => {
 /** Times of one form, in UTC, follow each other as their texts do: reading thousands of them would be slow. */
 function compareDates(a: string, b: string): number {
   if (a.length === b.length && a.endsWith('Z') && b.endsWith('Z')) return a < b ? -1 : a > b ? 1 : 0;
-  return Date.parse(a) - Date.parse(b) || 0;
+  return timeOf(a) - timeOf(b) || 0;
 }
+
+const timeOf = (date: string): number => Date.parse(date) || Number.NEGATIVE_INFINITY;
 
 const nameOf = ({ clientName }: ServerSlip): string => String(clientName || '');
 
