@@ -9,6 +9,7 @@ interface LongListProps<T> {
   items: readonly T[];
   /** Usual height of one row, for those that are not drawn. */
   heightPx: number;
+  /** Where the list opens; it is told where it stands from then on. */
   place?: ListPlace;
   /** Draws one row as one element, its `key` included. */
   children: (element: T, index: number) => ReactNode;
@@ -25,7 +26,7 @@ export interface ListPlace {
  * go above, the browser holds those on the screen in their place. With another `key` it begins anew, first with what
  * the screen shows.
  *
- * A row that has to stay while the others scroll away, such as a sticky heading, does not belong into it.
+ * A row that has to stay while the others scroll away, such as a sticky heading, does not belong in it.
  */
 export function LongList<T>({ items, heightPx, place, children }: LongListProps<T>) {
   const screen = Math.ceil(SCREEN_PX / heightPx);

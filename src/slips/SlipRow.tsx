@@ -18,7 +18,7 @@ interface SlipRowProps {
 
 const ENTER_AFTER_MS = 25;
 
-/** One slip of the list. */
+/** One slip of the list. Its texts may be anything: one bad record must not take the page. */
 export const SlipRow = memo(function SlipRow({
   slip,
   idx,
@@ -30,12 +30,12 @@ export const SlipRow = memo(function SlipRow({
   const [animationDelay] = useState(() => (opening.current ? idx * ENTER_AFTER_MS : undefined));
   const { id, number, date, clientName, status, nuBalance = 0, embBalance = 0, totalAmount = 0 } = slip;
   const owes = status === 'validated' && (nuBalance > 0 || embBalance > 0);
-  const { label, tone } = slipStatusChip(status);
+  const { label, tone } = slipStatusChip(String(status));
   return (
     <ListCard
       title={
         <>
-          {clientName ? <Name>{clientName}</Name> : 'Sans client'}
+          {clientName ? <Name>{String(clientName)}</Name> : 'Sans client'}
           {isFirstOfClient && groupCount > 1 && (
             <>
               {'  '}
@@ -50,8 +50,8 @@ export const SlipRow = memo(function SlipRow({
         { label: 'Emb', value: formatAriary(embBalance), muted: !owes || embBalance === 0 },
         { label: 'Somme', value: formatAriary(totalAmount), emphasis: true },
       ]}
-      reference={number || id}
-      dateTime={formatDateHeure(date)}
+      reference={String(number || id)}
+      dateTime={String(formatDateHeure(date))}
       statusColor={clientPaletteColour(clientName || 'Sans client')}
       animationDelay={animationDelay}
       startsGroup={isFirstOfClient && idx > 0}

@@ -1,7 +1,7 @@
 /** Which customer a slip belongs to, and in which warehouses it is seen. */
-import { parseList } from '../kit/recordValues';
+import { parseList, recordsOf } from '../kit/recordValues';
 import { remembered } from '../kit/remembered';
-import { recordsOf, type ServerSlip } from './slipRecord';
+import type { ServerSlip } from './slipRecord';
 import type { Client } from './slipsCustomer';
 
 type Customer = Pick<ServerSlip, 'clientId' | 'clientName'>;

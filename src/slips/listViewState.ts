@@ -1,5 +1,6 @@
 /** How the slip list was left, so that coming back from a slip shows it at the same place. */
 import { useCallback, useEffect, useMemo, useRef } from 'react';
+import { toNumber } from '../kit/cents';
 import type { ListPlace } from '../kit/LongList';
 import { useLatest } from '../kit/useLatest';
 import { age, platform, type Stop } from '../link/platform';
@@ -15,14 +16,16 @@ export const ROWS_PER_PAGE = 30;
 export const ROW_PX = 105;
 
 export interface ListViewState {
+  view: 'list' | 'agenda';
   statusFilter: StatusFilter;
   amountFilter: AmountFilter;
   search: string;
-  /** Rows drawn. */
+  /** Rows that the list holds so far. */
   visibleCount: number;
 }
 
 export const DEFAULT_LIST_VIEW: ListViewState = {
+  view: 'list',
   statusFilter: 'validated',
   amountFilter: 'all',
   search: '',
@@ -40,7 +43,7 @@ export function readListViewState(): SavedListView {
   try {
     const { state, scrollY, ts } = JSON.parse(platform.session.read(KEY) ?? '{}');
     if (typeof ts === 'number' && age(ts) <= LIFE_MS) {
-      return { state: readable({ ...DEFAULT_LIST_VIEW, ...state }), scrollY: Number(scrollY) || 0 };
+      return { state: { ...DEFAULT_LIST_VIEW, ...usable(state) }, scrollY: Math.max(toNumber(scrollY), 0) };
     }
     platform.session.remove(KEY);
   } catch {
@@ -50,10 +53,20 @@ export function readListViewState(): SavedListView {
 }
 
 /** A filter that does not exist would fail the page at each start, a reload included. */
-const readable = (view: ListViewState): ListViewState =>
-  ['validated', 'archived', 'litige'].includes(view.statusFilter) && typeof view.search === 'string'
-    ? view
-    : DEFAULT_LIST_VIEW;
+const IS_USABLE: { [Field in keyof ListViewState]: (value: unknown) => boolean } = {
+  view: (value) => value === 'list' || value === 'agenda',
+  statusFilter: (value) => value === 'validated' || value === 'archived' || value === 'litige',
+  amountFilter: (value) => value === 'all' || value === 'nu' || value === 'emb',
+  search: (value) => typeof value === 'string',
+  visibleCount: (value) => typeof value === 'number' && value >= ROWS_PER_PAGE,
+};
+
+function usable(stored: unknown): Partial<ListViewState> {
+  const fields = Object.entries(Object(stored)).filter(([field, value]) =>
+    IS_USABLE[field as keyof ListViewState]?.(value),
+  );
+  return Object.fromEntries(fields);
+}
 
 export function saveListViewState(view: SavedListView): void {
   try {

@@ -5,8 +5,8 @@
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriaryCentimes } from '../kit/formats';
 import type { CompanySettings, ServerHealth } from '../kit/reads';
-import { isTrue } from '../kit/recordValues';
-import { recordsOf, SEUIL_PETIT_SOLDE, type SlipDocument } from './slipRecord';
+import { isTrue, recordsOf } from '../kit/recordValues';
+import { SEUIL_PETIT_SOLDE, type SlipDocument } from './slipRecord';
 
 const DEFAULT_THRESHOLD = 100;
 

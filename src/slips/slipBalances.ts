@@ -2,15 +2,16 @@
  * The balances of a slip under the two rules that split it into goods and packaging. Both give the same total; they
  * differ where a packaging refund meets packaging that was credited beyond what was invoiced.
  */
+
 import { roundToCent, toNumber } from '../kit/cents';
 import { utcMidnight } from '../kit/days';
 import { roundTo } from '../kit/formats';
+import { recordsOf } from '../kit/recordValues';
 import {
   type DocumentLine,
   lignesDocument,
   montantPaiementSigne,
   type RoundedBreakdown,
-  recordsOf,
   type SettlementSlip,
   type SlipBreakdown,
   type SlipDocument,

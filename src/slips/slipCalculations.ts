@@ -1,13 +1,13 @@
 /** What a slip shows beside its balances: the money received, the history of its documents, the packaging still out. */
 import { roundToCent, sameAmount, toNumber } from '../kit/cents';
 import { roundTo } from '../kit/formats';
-import { isTrue } from '../kit/recordValues';
+import { nameOrder } from '../kit/nameOrder';
+import { isTrue, recordsOf } from '../kit/recordValues';
 import { estPaiementArrondi, type PartAmounts } from './restesArrondi';
 import {
   type DocumentLine,
   PAYMENT_METHODS,
   type PaymentMethod,
-  recordsOf,
   type SettlementSlip,
   type SlipDocument,
   valeurLigneTtc,
@@ -152,7 +152,7 @@ export function slipPackagingAggregates({ documents }: Pick<SettlementSlip, 'doc
     item.remainingValue = roundToCent(item.remaining * item.unitPrice);
   }
   return [...items.values()].sort(
-    (a, b) => Number(b.remaining > 0) - Number(a.remaining > 0) || a.designation.localeCompare(b.designation),
+    (a, b) => Number(b.remaining > 0) - Number(a.remaining > 0) || nameOrder().compare(a.designation, b.designation),
   );
 }
 

@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { nameOrder } from '../kit/nameOrder';
 import { recordPath } from '../kit/reads';
+import { recordsOf } from '../kit/recordValues';
 import { createScreenState, useScreenState } from '../kit/screenState';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
@@ -11,14 +12,7 @@ import { clientOfSlip } from './clientMatching';
 import { saveClientsDirectory } from './clientsDirectory';
 import { soldesBordereau } from './slipBalances';
 import { rankNames, sortSlips } from './slipList';
-import {
-  normalizeSlip,
-  normalizeSlips,
-  recordsOf,
-  SEUIL_PETIT_SOLDE,
-  type ServerSlip,
-  type SettlementSlip,
-} from './slipRecord';
+import { normalizeSlip, normalizeSlips, SEUIL_PETIT_SOLDE, type ServerSlip, type SettlementSlip } from './slipRecord';
 import type { Client } from './slipsCustomer';
 import { loadSplitRuleSince } from './splitRuleSetting';
 
