@@ -2,7 +2,7 @@ import { toNumber } from '../kit/cents';
 import { utcDay } from '../kit/days';
 import { vibrate } from '../kit/gestures';
 import { recordPath } from '../kit/reads';
-import { isTrue } from '../kit/recordValues';
+import { isTrue, recordsOf } from '../kit/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import { platform } from '../link/platform';
 import { msgSessionExpired } from '../link/serverTexts';
@@ -10,7 +10,6 @@ import { signInNumber } from '../link/session';
 import {
   normalizeSlip,
   type RecoveryDateEntry,
-  recordsOf,
   type ServerSlip,
   type SettlementSlip,
   type SlipDocument,

@@ -1,9 +1,10 @@
 import { useEffect, useMemo, useState } from 'react';
 import { recordPath } from '../kit/reads';
+import { recordsOf } from '../kit/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import { buildClientIndex, findSlipClient } from '../slips/clientMatching';
 import { slipDueSummary } from '../slips/dueDates';
-import { recordsOf, type SettlementSlip } from '../slips/slipRecord';
+import type { SettlementSlip } from '../slips/slipRecord';
 import type { Client } from '../slips/slipsCustomer';
 import { useSlipsStore } from '../slips/slipsStore';
 

@@ -1,5 +1,6 @@
 import type { Tone } from '../kit/colors';
 import type { IconName } from '../kit/icons';
+import { nameOrder } from '../kit/nameOrder';
 import { isTrue, parseList } from '../kit/recordValues';
 import type { MobileUser } from '../link/session';
 
@@ -127,4 +128,4 @@ export function assignedTreasuries(
   return treasuries.filter(({ assignedUserIds }) => parseAssignedUserIds(assignedUserIds).includes(user.id));
 }
 
-const byName = (a: Treasury, b: Treasury): number => (a.name ?? '').localeCompare(b.name ?? '');
+const byName = (a: Treasury, b: Treasury): number => nameOrder().compare(a.name ?? '', b.name ?? '');
