@@ -95,7 +95,7 @@ function DatePicker({
                   setMonth(monthOf(day));
                 }}
               >
-                {`+${after}j`}
+                <Num>{`+${after}j`}</Num>
               </Day>
             );
           })}
@@ -169,6 +169,6 @@ function Day({ column, selected, today, weekend, disabled, vibrationMs, onChoose
 const DateTile = ({ label, day, marked = false }: { label: string; day: string; marked?: boolean }) => (
   <div className={marked && day ? 'calendar__date is-marked' : 'calendar__date'}>
     <span className="caps">{label}</span>
-    <b>{day ? <Num>{dayInWords(day, 'short')}</Num> : '—'}</b>
+    <b>{day ? dayInWords(day, 'short') : '—'}</b>
   </div>
 );

@@ -40,7 +40,7 @@ function PackagingReturn({ aggregates, ...sheet }: OpenReturn & Pick<PackagingRe
   const items = useMemo(() => packagingItems(catalogue, aggregates), [catalogue, aggregates]);
   const { quantities, enter, search, setSearch } = useTypedPackaging(slip.updatedAt);
   const { warehouseId: active, allWarehouses } = useWarehouse();
-  const [warehouseId, setWarehouseId] = useState(() => slip.documents[0]?.warehouseId || active || '');
+  const [warehouseId, setWarehouseId] = useState(() => String(slip.documents[0]?.warehouseId || active || ''));
   const [isChoosing, setChoosing] = useState(false);
 
   const query = search.trim().toLowerCase();

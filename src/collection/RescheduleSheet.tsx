@@ -60,7 +60,7 @@ function Reschedule(sheet: Omit<SlipChangeSheetProps, 'open'>) {
         <PickerField
           label="Nouvelle date de recouvrement"
           leadingIcon="agenda"
-          displayValue={date && <Num>{dayInWords(date, 'even')}</Num>}
+          displayValue={date && <>{dayInWords(date, 'even')}</>}
           placeholder="— Choisir une date —"
           disabled={busy}
           onClick={() => setPicking(true)}

@@ -9,6 +9,7 @@ import type { SlipActionId } from './offeredActions';
 import { PackagingReturnSheet } from './PackagingReturnSheet';
 import { ProductReturnSheet } from './ProductReturnSheet';
 import { RescheduleSheet } from './RescheduleSheet';
+import { noteRecorded } from './recordedSinceRead';
 import { SlipPaymentSheet } from './SlipPaymentSheet';
 import type { SlipReading } from './useSlip';
 
@@ -63,7 +64,16 @@ export function sheetRule(open: Exclude<OpenSheet, 'packaging'>, { documents }: 
   return doc && { draw: (sheet) => <DocumentDetailsSheet {...changing(sheet)} doc={doc} /> };
 }
 
-const changing = ({ slip, close, refresh }: SlipSheet) => ({ open: true, slip, onClose: close, onSuccess: refresh });
+const changing = ({ slip, close, refresh }: SlipSheet) => ({
+  open: true,
+  slip,
+  onClose: close,
+  onSuccess() {
+    // Nobody pays what the slip owed before, should it not be read again.
+    noteRecorded(slip.id);
+    refresh();
+  },
+});
 
 function Payment({
   slip,

@@ -131,6 +131,23 @@ test('packaging comes back beyond what the slip holds; after a reload the return
   ]);
 });
 
+test('what a return has left is not collected twice when the slip cannot be read again', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone({ username: 'admin', path: '/bordereaux/S23' });
+  await choose(page, 'Retour marchandise');
+  await tap(page, 'Tout');
+  await expect(button(page, 'Enregistrer le retour')).toBeEnabled();
+  business.levers.refuseNext({ method: 'GET', path: '/settlement_slips/', status: 503, times: 20 });
+  await tap(page, 'Enregistrer le retour');
+  await expect(sheet(page)).toBeHidden();
+  await expect(page.getByRole('alert')).toContainText('Actualisation impossible');
+  await choose(page, 'Ajouter un paiement');
+  await expect(sheet(page)).toContainText('la fiche affichée peut être en retard');
+  await expect(button(page, /^Encaisser \d/)).toHaveCount(0);
+});
+
 test('the day of a slip is moved, with its reason', async ({ openPhone, practice: { business } }) => {
   const page = await openPhone({ username: 'recouvre', path: '/bordereaux/S04' });
   await choose(page, 'Replanifier le recouvrement');
