@@ -2,6 +2,7 @@ import { memo, useCallback, useMemo, useState } from 'react';
 import { Chip } from '../kit/Chip';
 import { EmptyState } from '../kit/EmptyState';
 import { formatAriary } from '../kit/formats';
+import { LongList } from '../kit/LongList';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { PickerField, PickerSheet } from '../kit/PickerSheet';
@@ -68,9 +69,9 @@ function PackagingReturn({ aggregates, ...sheet }: OpenReturn & Pick<PackagingRe
         <Note icon="waiting" text="Chargement du catalogue…" />
       ) : shown.length > 0 ? (
         <div className="list">
-          {shown.map((item) => (
-            <ItemRow key={item.key} item={item} quantity={quantities[item.key] ?? 0} onEnter={enter} />
-          ))}
+          <LongList items={shown} heightPx={136}>
+            {(item) => <ItemRow key={item.key} item={item} quantity={quantities[item.key] ?? 0} onEnter={enter} />}
+          </LongList>
         </div>
       ) : query ? (
         <EmptyState icon="search" title="Aucun résultat" message="Essayez un autre terme." />
