@@ -8,6 +8,7 @@ import { useReloadOnReconnect } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
 import { IndicateurChargement } from '../shell/IndicateurChargement';
 import { computeSlipBalancesByRule } from '../slips/slipBalances';
+import { slipPackagingAggregates } from '../slips/slipCalculations';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { msgRegleIllisible } from '../slips/splitRuleSetting';
 import { sayOldSlip } from './readWholeSlip';
@@ -15,7 +16,9 @@ import { useRecordedSinceRead } from './recordedSinceRead';
 import { SlipCommands } from './SlipCommands';
 import { SlipContent } from './SlipContent';
 import { slipFigures } from './slipFigures';
+import type { OpenSheet } from './slipSheets';
 import type { RemainderNotice } from './solderPetitReste';
+import { useDisputeRequest } from './useDisputeRequest';
 import { type SlipReading, useSlip } from './useSlip';
 import { useSplitRule } from './useSplitRule';
 import './BordereauxDetail.css';
@@ -62,7 +65,10 @@ function OneSlip({ slip, reading }: { slip: SettlementSlip; reading: SlipReading
   const { incomplete, loading, failure, read } = reading;
   const { since, failure: ruleFailure, retry } = useSplitRule();
   const figures = useMemo(() => (incomplete ? {} : slipFigures(slip, since)), [slip, incomplete, since]);
+  const aggregates = useMemo(() => slipPackagingAggregates(slip), [slip]);
+  const [open, setOpen] = useState<OpenSheet>();
   const [notice, setNotice] = useState<RemainderNotice>();
+  const request = useDisputeRequest(slip, setOpen);
   const recorded = useRecordedSinceRead(slip.id).filter(({ text }) => text);
   return (
     <>
@@ -72,6 +78,14 @@ function OneSlip({ slip, reading }: { slip: SettlementSlip; reading: SlipReading
             tone={notice.ton === 'succes' ? 'success' : 'warning'}
             text={notice.texte}
             button={<NoteButton action={() => setNotice(undefined)}>OK</NoteButton>}
+          />
+        )}
+        {request.refusal && (
+          <Note
+            tone="warning"
+            role="alert"
+            text={request.refusal}
+            button={<NoteButton action={request.forget}>OK</NoteButton>}
           />
         )}
         {recorded.length > 0 && (
@@ -98,13 +112,17 @@ function OneSlip({ slip, reading }: { slip: SettlementSlip; reading: SlipReading
             button={<NoteButton action={retry}>Réessayer</NoteButton>}
           />
         )}
-        <SlipContent slip={slip} incomplete={incomplete} figures={figures} />
+        <SlipContent slip={slip} incomplete={incomplete} figures={figures} aggregates={aggregates} onOpen={setOpen} />
       </div>
       <SlipCommands
         slip={slip}
         balance={figures.final}
         balanceOf={(fresh) => computeSlipBalancesByRule(fresh, since)}
+        aggregates={aggregates}
         reading={reading}
+        rule1368={figures.corrected === false}
+        open={open}
+        onOpen={setOpen}
         onNotice={setNotice}
       />
     </>

@@ -5,7 +5,7 @@ import { Button } from '../kit/Button';
 import { formatAriaryCentimes as amount } from '../kit/formats';
 import { vibrate } from '../kit/gestures';
 import { Note } from '../kit/Note';
-import { Name, Num } from '../kit/Num';
+import { Num } from '../kit/Num';
 import { currentUser } from '../link/session';
 import type { PaymentMethod, SettlementSlip } from '../slips/slipRecord';
 import { TreasuryField } from '../treasury/TreasuryField';
@@ -21,6 +21,7 @@ import { eachPart, type Parts, sumOf } from './paymentParts';
 import type { PaymentState } from './paymentSession';
 import { sayOldSlip } from './readWholeSlip';
 import { useRecordedSinceRead } from './recordedSinceRead';
+import { SlipSubject } from './SlipSubject';
 import { useAmounts, usePaymentSession, useRoundingTerms } from './usePayment';
 import type { SlipReading } from './useSlip';
 import './SlipPaymentSheet.css';
@@ -158,13 +159,9 @@ function Payment({
       }
     >
       {notice && <Note tone="warning" text={notice} />}
-      <div className="subject">
-        <p className="subject__name clamp-2">{slip.clientName ? <Name>{slip.clientName}</Name> : 'Sans client'}</p>
-        <p className="subject__line">
-          <Num>{slipNumber}</Num>
-          <Rest total={sumOf(balances)} settled={settled} />
-        </p>
-      </div>
+      <SlipSubject slip={slip}>
+        <Rest total={sumOf(balances)} settled={settled} />
+      </SlipSubject>
       <EarlierPayment state={state} busy={guard.busy} onStartAnew={session.startAnew} />
       {!settled && (
         <>

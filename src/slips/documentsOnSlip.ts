@@ -43,9 +43,12 @@ export async function verifierDansBordereau(
   return place && { message: texteDejaEnregistre(label, place) };
 }
 
-export function texteDejaEnregistre(label: string, { numero, fusionne }: DocumentPlace): string {
-  const where = fusionne ? ` (il est dans le bordereau fusionné ${numero || 'du bureau'})` : '';
-  return `${label} était déjà enregistré${where} : l’envoi précédent avait abouti, seule la réponse s’était perdue. Rien n’a été ajouté.`;
+/** Where the user has to look, if not in the slip that he knows. */
+export const inMergedSlip = ({ numero, fusionne }: DocumentPlace): string =>
+  fusionne ? ` (il est dans le bordereau fusionné ${numero || 'du bureau'})` : '';
+
+export function texteDejaEnregistre(label: string, place: DocumentPlace): string {
+  return `${label} était déjà enregistré${inMergedSlip(place)} : l’envoi précédent avait abouti, seule la réponse s’était perdue. Rien n’a été ajouté.`;
 }
 
 /** A rounding on both parts of a slip is two documents, named after one base. */

@@ -89,20 +89,34 @@ export interface DocumentLine {
   productId?: string | null;
   product?: { id?: string; bottleId?: string | null; designation?: string; name?: string } | null;
   designation?: string;
+  /** On lines that other stations wrote without a designation. */
+  productName?: string | null;
   /** In packages. */
   quantity?: number;
   unitsPerPackage?: number | null;
   packagingId?: string | null;
+  /** "Casier de 12" */
+  packagingLabel?: string;
+  /** Of what is sold without a package: "bouteille". */
+  unit?: string | null;
+  baseUnit?: string | null;
   unitPrice?: number;
   /** Before tax. */
   totalPrice?: number;
   /** In percent. */
   vatRate?: number | null;
+  /** In percent. */
+  discount?: number | null;
+  currency?: string;
   warehouseId?: string | null;
   bottleId?: string | null;
   bottle?: ReturnableItem | null;
   crateId?: string | null;
   crate?: ReturnableItem | null;
+  /** On packaging whose record is gone. */
+  packagingType?: string | null;
+  /** A deposit that was credited while the bottle itself came back with its goods. */
+  skipStockAdjust?: boolean;
 }
 
 interface ReturnableItem {

@@ -4,7 +4,7 @@ import { AmountInput } from '../kit/AmountInput';
 import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
 import { toNumber } from '../kit/cents';
-import { localDay } from '../kit/days';
+import { localDayKey } from '../kit/days';
 import { Field } from '../kit/Field';
 import { formatAriary, formatHeure } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
@@ -183,4 +183,4 @@ function dateInDoubt(saisie: SaisieEnDoute<CashMovementEntry> | undefined): stri
 
 /** As a date and time field holds it. */
 const localMinute = (instant: number): string =>
-  `${localDay(new Date(instant))}T${formatHeure(new Date(instant).toISOString())}`;
+  `${localDayKey(new Date(instant))}T${formatHeure(new Date(instant).toISOString())}`;
