@@ -27,7 +27,7 @@ import { Name, Num } from './Num';
 import { PageHeader } from './PageHeader';
 import { PickerField, PickerSheet } from './PickerSheet';
 import { PullToRefresh } from './PullToRefresh';
-import { imprimerHtml } from './printing';
+import { imprimerHtml, watchPrintErrors } from './printing';
 import { correspondRecherche, normaliserRecherche } from './search';
 import { ticketFooter, ticketHeader, ticketPage, ticketRow } from './thermalTicket';
 import { afficherInfo } from './toast';
@@ -323,6 +323,7 @@ function Page() {
 
 document.documentElement.dir = new URLSearchParams(window.location.search).get('dir') ?? 'ltr';
 watchHistory();
+watchPrintErrors();
 createRoot(document.getElementById('root')!).render(
   <HashRouter useTransitions={false}>
     <ConfirmProvider>

@@ -5,6 +5,7 @@ import { tapFeedback } from '../kit/gestures';
 import { useGo } from '../kit/go';
 import { Icon, type IconName } from '../kit/icons';
 import { useLatest } from '../kit/useLatest';
+import { platform, type Stop } from '../link/platform';
 import { historiquePages } from './historiquePages';
 import { useKeyboardOpen } from './keyboard';
 import { moveTo, type NavItem, navItemDeChemin, navItemsAutorises, pageParDefaut, splitNavItems } from './navigation';
@@ -69,8 +70,8 @@ const CLOSE_MORE_MS = 220;
 function useNavigationItem(): (item: NavItem, delayMs?: number) => void {
   const go = useGo();
   const { pathname } = useLocation();
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
+  const stopWaiting = useRef<Stop>(undefined);
+  useEffect(() => () => stopWaiting.current?.(), []);
 
   const navigate = useLatest((item: NavItem) => {
     const move = moveTo(item, {
@@ -83,9 +84,9 @@ function useNavigationItem(): (item: NavItem, delayMs?: number) => void {
   });
 
   return (item, delayMs) => {
-    clearTimeout(timer.current);
+    stopWaiting.current?.();
     if (delayMs === undefined) navigate.current(item);
-    else timer.current = setTimeout(() => navigate.current(item), delayMs);
+    else stopWaiting.current = platform.after(delayMs, () => navigate.current(item));
   };
 }
 

@@ -169,9 +169,16 @@ function fillTarget(pattern: MotifTraduction, values: string[], language: string
     if (pattern.suffixe[place] && /^(?:s|x|e|es|ent)$/.test(value)) {
       return plurielAnglais(language, value, pattern.cible.slice(0, position));
     }
-    return estJamaisTraduit(value) ? value : (traduireRecursif(value, language, depth + 1) ?? value);
+    if (estJamaisTraduit(value)) return value;
+    return traduireRecursif(value, language, depth + 1) ?? sentenceWithoutStop(value, language) ?? value;
   });
 }
+
+/** A page cuts the final stop of a sentence that it puts into another one: "Mise à jour impossible (…)". */
+const sentenceWithoutStop = (text: string, language: string): string | undefined =>
+  indexOf(language)
+    ?.exacts.get(`${text}.`)
+    ?.replace(/[.。।]$/, '');
 
 /** "{0} dispo" must not take "Bière · 12 dispo" whole: its first value would reach over a separator. */
 function swallowsSegments({ source }: MotifTraduction, values: string[]): boolean {
