@@ -5,15 +5,15 @@ import { holdEcriture } from '../../src/journal/marker';
 import { entryOf, findOne, type RecordOutcome, recordCashEntry, recordDocument } from '../../src/journal/record';
 import { recordSteps } from '../../src/journal/recordSteps';
 import { envoiPrecedentControl } from '../../src/journal/useEnvoiPrecedent';
-import {
-  documentPresent,
-  mouvementCaisseEnregistre,
-  mouvementDeDocumentExiste,
-  repereMouvementCaisse,
-} from '../../src/journal/verifierEnregistrement';
+import { documentPresent } from '../../src/journal/verifierEnregistrement';
 import { apiRequest } from '../../src/link/apiRequest';
 import { currentUser } from '../../src/link/session';
 import type { SettlementSlip } from '../../src/slips/slipRecord';
+import {
+  mouvementCaisseEnregistre,
+  mouvementDeDocumentExiste,
+  repereMouvementCaisse,
+} from '../../src/treasury/earlierEntries';
 
 /** The writing sheets of the pages without their fields: each kind of guarded write once. */
 export const forms = { cash, invoice, advance, payment } satisfies Record<string, OpenForm>;
