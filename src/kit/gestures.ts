@@ -1,6 +1,6 @@
 import { type RefCallback, type RefObject, type TouchEvent, useCallback, useEffect, useRef, useState } from 'react';
 import { platform, type Stop } from '../link/platform';
-import { safely } from '../link/session';
+import { safely } from '../link/safely';
 import { useLatest } from './useLatest';
 
 /** A short vibration as feedback; nothing happens on a phone that has none or refuses it. */

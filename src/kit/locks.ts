@@ -2,7 +2,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { apiRequest } from '../link/apiRequest';
 import { age, platform, type Stop } from '../link/platform';
-import { currentUser, safely } from '../link/session';
+import { safely } from '../link/safely';
+import { currentUser } from '../link/session';
 import { useLatest } from './useLatest';
 
 export interface LockHolder {

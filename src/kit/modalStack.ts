@@ -6,7 +6,7 @@
  * included), and the steps that concern only them are stopped before its own listener.
  */
 import { platform, type Stop } from '../link/platform';
-import { safely } from '../link/session';
+import { safely } from '../link/safely';
 
 /** One open sheet or dialog. */
 export interface EntreeModale {

@@ -1,7 +1,7 @@
 /** Small values of a page (tab, filters, search) that survive a reload, but not a new start of the application. */
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { platform } from '../link/platform';
-import { safely } from '../link/session';
+import { safely } from '../link/safely';
 
 const stateKey = (key: string) => `mobile.state.${key}`;
 const searchKey = (key: string) => `mobile.search.${key}`;

@@ -1,6 +1,6 @@
 /** A short message for what has no place on the page, such as printing. At most one is shown. */
 import { platform } from '../link/platform';
-import { safely } from '../link/session';
+import { safely } from '../link/safely';
 
 const TOAST_ID = 'zuvi-print-banner';
 const TOAST_MS = 8000;
