@@ -54,5 +54,5 @@ export function useGo(): Go {
   );
 }
 
-/** The router keeps the page's path behind the "#" of the address. */
-const shownPath = (): string => parsePath(window.location.hash.slice(1)).pathname ?? '/';
+/** The router keeps the page's path behind the "#" of the address, with or without its first "/". */
+const shownPath = (): string => `/${(parsePath(window.location.hash.slice(1)).pathname ?? '').replace(/^\//, '')}`;

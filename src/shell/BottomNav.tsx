@@ -70,8 +70,8 @@ const CLOSE_MORE_MS = 220;
 function useNavigationItem(): (item: NavItem, delayMs?: number) => void {
   const go = useGo();
   const { pathname } = useLocation();
-  const forget = useRef<Stop>(undefined);
-  useEffect(() => () => forget.current?.(), []);
+  const stopWaiting = useRef<Stop>(undefined);
+  useEffect(() => () => stopWaiting.current?.(), []);
 
   const navigate = useLatest((item: NavItem) => {
     const move = moveTo(item, {
@@ -84,9 +84,9 @@ function useNavigationItem(): (item: NavItem, delayMs?: number) => void {
   });
 
   return (item, delayMs) => {
-    forget.current?.();
+    stopWaiting.current?.();
     if (delayMs === undefined) navigate.current(item);
-    else forget.current = platform.after(delayMs, () => navigate.current(item));
+    else stopWaiting.current = platform.after(delayMs, () => navigate.current(item));
   };
 }
 
