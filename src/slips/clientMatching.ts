@@ -1,7 +1,7 @@
+import type { Client } from '../customers/clientRecord';
 import { parseList } from '../kit/recordValues';
 import { remembered } from '../kit/remembered';
 import { recordsOf, type ServerSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
 
 /** Which customer a slip belongs to, and in which warehouses it is seen. */
 

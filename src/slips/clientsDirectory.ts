@@ -1,7 +1,7 @@
+import type { Client } from '../customers/clientRecord';
 import { platform } from '../link/platform';
 import { clientWarehouseIds } from './clientMatching';
 import { recordsOf } from './slipRecord';
-import type { Client } from './slipsCustomer';
 
 /**
  * A copy of the customer list on the phone, so that a cash receipt can be entered for a customer while the server

@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import type { Client } from '../customers/clientRecord';
 import { buildClientIndex } from './clientMatching';
 import { addDaysToDayKey, toDateKey } from './dayKeys';
 import { groupSlipsByDueDate, makeDueOf, slipDueSummary, sortOverdueSlips } from './dueDates';
 import type { SettlementSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
 
 afterEach(() => void vi.unstubAllEnvs());
 

@@ -1,8 +1,8 @@
+import type { Client } from '../customers/clientRecord';
 import { toNumber } from '../kit/cents';
 import { buildClientIndex, type ClientIndex, findSlipClient } from './clientMatching';
 import { addDaysToDayKey, daysBetween, localDayKey, toDateKey } from './dayKeys';
 import type { SettlementSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
 
 /** When a slip falls due, from its customer's payment terms, and how late it is. Days are `YYYY-MM-DD` texts. */
 

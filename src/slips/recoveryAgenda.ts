@@ -1,3 +1,4 @@
+import type { Client } from '../customers/clientRecord';
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatDate, parseDateParts } from '../kit/formats';
 import { nameOrder } from '../kit/nameOrder';
@@ -8,7 +9,6 @@ import { localDayKey } from './dayKeys';
 import { type DueInfo, groupSlipsByDueDate } from './dueDates';
 import { slipMatchesSearch } from './slipList';
 import { recordsOf, type ServerSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
 
 /** What a collector plans his days by: which slips fall due, which are late, and how much of today's is collected. */
 

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import type { Client } from '../customers/clientRecord';
 import { nameOrder } from '../kit/nameOrder';
 import { recordPath } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
@@ -18,7 +19,6 @@ import {
   type ServerSlip,
   type SettlementSlip,
 } from './slipRecord';
-import type { Client } from './slipsCustomer';
 import { loadSplitRuleSince } from './splitRuleSetting';
 
 /**
