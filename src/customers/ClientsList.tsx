@@ -3,7 +3,6 @@ import { IconButton, RoundButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { useGo } from '../kit/go';
 import { ListSkeleton } from '../kit/ListSkeleton';
-import { LongList } from '../kit/LongList';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
 import { ReadView } from '../kit/ReadView';
@@ -13,9 +12,9 @@ import { useWarehouse } from '../kit/warehouses';
 import { platform, type Stop } from '../link/platform';
 import { usePermissions } from '../shell/rights';
 import { ClientActionsSheet } from './ClientActionsSheet';
-import { ClientCard } from './ClientCard';
 import { ClientFiltersSheet } from './ClientFiltersSheet';
 import { ClientFormSheet } from './ClientFormSheet';
+import { ClientRows } from './ClientRows';
 import { countFilters } from './clientFilters';
 import type { Client } from './clientRecord';
 import { CLIENT_SHEETS, type ClientSheetName } from './clientSheets';
@@ -24,8 +23,6 @@ import { useClientsList } from './useClientsList';
 
 type OpenSheet =
   { name: 'filters' } | { name: 'form'; client?: Client } | { name: 'actions' | ClientSheetName; client: Client };
-
-const CARD_HEIGHT_PX = 142;
 
 /** The customers of the active warehouse. */
 export function ClientsList() {
@@ -37,10 +34,6 @@ export function ClientsList() {
   useEffect(() => {
     if (scroll.current) scroll.current.scrollTop = 0;
   }, [list.chosenBy]);
-  const isOpening = useRef(true);
-  useEffect(() => {
-    if (read.data) isOpening.current = false;
-  }, [read.data]);
 
   const [sheet, setSheet] = useState<OpenSheet>();
   const close = () => setSheet(undefined);
@@ -113,20 +106,13 @@ export function ClientsList() {
                 message={search.trim() ? undefined : `Aucun client pour ${currentWarehouseName}.`}
               />
             ) : (
-              <LongList key={list.chosenBy} items={shown} heightPx={CARD_HEIGHT_PX}>
-                {(client, index) => (
-                  <ClientCard
-                    key={client.id}
-                    client={client}
-                    zone={nameIn(view.zones, client.deliveryZoneId)}
-                    category={nameIn(view.categories, client.pricingCategoryId)}
-                    index={index}
-                    isOpening={isOpening}
-                    onOpen={open}
-                    onActions={showActions}
-                  />
-                )}
-              </LongList>
+              <ClientRows
+                clients={shown}
+                chosenBy={list.chosenBy}
+                choices={view}
+                onOpen={open}
+                onActions={showActions}
+              />
             )
           }
         </ReadView>
@@ -139,9 +125,6 @@ export function ClientsList() {
 }
 
 const countOf = ({ length }: readonly Client[]): string => (length > 1 ? `${length} clients` : `${length} client`);
-
-const nameIn = (rows: readonly { id: string; name?: string }[], wanted?: string | null): string | undefined =>
-  rows.find(({ id }) => id === wanted)?.name;
 
 /** The sheet with the actions is seen to go before the next one comes. */
 const NEXT_SHEET_MS = 200;

@@ -1,7 +1,15 @@
 import { expect, test } from 'vitest';
 import { NAMED_CUSTOMERS } from '../../dev-server/samples/customers';
 import type { MobileUser } from '../link/session';
-import { type ClientFilters, clientView, countFilters, findClients, NO_FILTERS, withClient } from './clientFilters';
+import {
+  type ClientFilters,
+  clientView,
+  countFilters,
+  filterClients,
+  NO_FILTERS,
+  searchClients,
+  withClient,
+} from './clientFilters';
 import type { ClientChoices } from './clientReads';
 import type { Client } from './clientRecord';
 
@@ -36,8 +44,8 @@ test.each<[string, { user?: object; filters?: Partial<ClientFilters>; search?: s
   ],
 )('the list shows %s', (_, { user = ADMIN, filters, search = '', warehouseId = '3' }, shown) => {
   const { seenWarehouses } = clientView(CHOICES, { role: 'responsable_pdv', ...user } as MobileUser);
-  const query = { filters: { ...NO_FILTERS, ...filters }, search, warehouseId, seenWarehouses };
-  expect(ids(findClients(NAMED_CUSTOMERS, query))).toBe(shown);
+  const chosen = { filters: { ...NO_FILTERS, ...filters }, warehouseId, seenWarehouses };
+  expect(ids(searchClients(filterClients(NAMED_CUSTOMERS, chosen), search))).toBe(shown);
 });
 
 test('a user filters by the warehouses that he sees, and the default status is no filter', () => {

@@ -68,18 +68,16 @@ export function clientView(choices: ClientChoices, user: MobileUser | null): Cli
 
 interface ClientQuery {
   filters: ClientFilters;
-  search: string;
   /** The active one: customers without a warehouse belong to each. */
   warehouseId: string | null;
   seenWarehouses: readonly string[] | null;
 }
 
-export function findClients(
+export function filterClients(
   clients: readonly Client[],
-  { filters, search, warehouseId, seenWarehouses }: ClientQuery,
+  { filters, warehouseId, seenWarehouses }: ClientQuery,
 ): readonly Client[] {
   const { status, zoneId, categoryId } = filters;
-  const query = normaliserRecherche(search.trim());
   return clients.filter((client) => {
     const own = clientWarehouseIds(client);
     return (
@@ -88,10 +86,14 @@ export function findClients(
       (status === 'all' || client.status === status) &&
       (!filters.warehouseId || own.includes(filters.warehouseId)) &&
       (!zoneId || client.deliveryZoneId === zoneId) &&
-      (!categoryId || client.pricingCategoryId === categoryId) &&
-      (!query || searchedText(client).includes(query))
+      (!categoryId || client.pricingCategoryId === categoryId)
     );
   });
+}
+
+export function searchClients(clients: readonly Client[], search: string): readonly Client[] {
+  const query = normaliserRecherche(search.trim());
+  return query ? clients.filter((client) => searchedText(client).includes(query)) : clients;
 }
 
 /** What the search looks into, once for each customer: a letter goes through thousands of them. */

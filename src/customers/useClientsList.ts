@@ -7,9 +7,10 @@ import { saveClientsDirectory } from '../slips/clientsDirectory';
 import {
   clientsByName,
   clientView,
-  findClients,
+  filterClients,
   readClientFilters,
   saveClientFilters,
+  searchClients,
   withClient,
 } from './clientFilters';
 import { NO_CHOICES, readClientChoices, readClients } from './clientReads';
@@ -45,10 +46,11 @@ export function useClientsList(warehouseId: string | null) {
   const { data: clients } = read;
   const view = choices.data ?? initialView;
   const { seenWarehouses } = view;
-  const shown = useMemo(
-    () => findClients(clients ?? [], { filters, search: query, warehouseId, seenWarehouses }),
-    [clients, filters, query, warehouseId, seenWarehouses],
+  const filtered = useMemo(
+    () => filterClients(clients ?? [], { filters, warehouseId, seenWarehouses }),
+    [clients, filters, warehouseId, seenWarehouses],
   );
+  const shown = useMemo(() => searchClients(filtered, query), [filtered, query]);
 
   return {
     ...{ read, view, shown, filters, setFilters, search, setSearch },
