@@ -1,74 +1,34 @@
-import { type ReactElement, type ReactNode, useId, useState } from 'react';
+/** What the sections of the dashboard are made of. */
+import { type ReactElement, type ReactNode, useState } from 'react';
+import { Chip } from '../kit/Chip';
+import { DetailSection } from '../kit/DetailSection';
 import { formatAriary } from '../kit/formats';
 import { tapFeedback } from '../kit/gestures';
-import { Icon, type IconName } from '../kit/icons';
+import { Icon } from '../kit/icons';
+import { KpiTile, type KpiTileProps } from '../kit/KpiTile';
 import { Num } from '../kit/Num';
 import { fullDate } from './dashboardData';
 import { LIBELLES } from './labels';
 
-/** What the sections of the dashboard are made of. */
+export const SectionTableau = DetailSection;
 
-interface SectionProps {
-  titre: string;
-  icone?: IconName;
-  children: ReactNode;
-}
-
-export function SectionTableau({ titre, icone, children }: SectionProps) {
-  const id = useId();
-  return (
-    <section className="card card--rows" aria-labelledby={id}>
-      <div className="card__head">
-        <h2 id={id} className="card__title card__title--bar">
-          {titre}
-        </h2>
-        {icone && <Icon name={icone} />}
-      </div>
-      {children}
-    </section>
-  );
-}
-
-export interface TuileProps {
-  label: string;
-  icone: IconName;
-  ton: 'brand' | 'success' | 'warning' | 'info';
-  /** Absent when the server computer did not send it. */
-  value?: ReactNode;
+export interface TuileProps extends Omit<KpiTileProps, 'valueTone'> {
   /** Money is missing. */
-  alerte?: boolean;
-  subline?: ReactNode;
-  /** The figure that leads the page. */
-  large?: boolean;
+  alert?: boolean;
 }
 
-export function Tuile({ label, icone, ton, value, alerte, subline, large }: TuileProps) {
-  return (
-    <section className={large ? 'card kpi kpi--wide' : 'card kpi'}>
-      <div className="kpi__head">
-        <h2 className="kpi__label">{label}</h2>
-        <span className={`tile tile--small tile--${ton}`}>
-          <Icon name={icone} size={16} />
-        </span>
-      </div>
-      <p className={alerte ? 'kpi__value is-brand' : 'kpi__value'}>
-        <Num>{value ?? '—'}</Num>
-      </p>
-      {subline && <p className="kpi__sub">{subline}</p>}
-    </section>
-  );
-}
+export const Tuile = ({ alert, ...tile }: TuileProps) => <KpiTile {...tile} valueTone={alert ? 'brand' : undefined} />;
 
 const FOLDED_ROWS = 5;
 
 /** Folded to its first rows until the user asks for the others. */
-export function ListeCourte({ lignes, empty }: { lignes: ReactElement[]; empty: string }) {
+export function ListeCourte({ rows, empty }: { rows: ReactElement[]; empty: string }) {
   const [unfolded, setUnfolded] = useState(false);
-  const others = lignes.length - FOLDED_ROWS;
-  if (lignes.length === 0) return <p className="dashboard__empty">{empty}</p>;
+  const others = rows.length - FOLDED_ROWS;
+  if (rows.length === 0) return <p className="dashboard__empty">{empty}</p>;
   return (
     <>
-      <ul>{unfolded ? lignes : lignes.slice(0, FOLDED_ROWS)}</ul>
+      <ul>{unfolded ? rows : rows.slice(0, FOLDED_ROWS)}</ul>
       {others > 0 && (
         <button
           type="button"
@@ -88,19 +48,19 @@ export function ListeCourte({ lignes, empty }: { lignes: ReactElement[]; empty: 
 }
 
 interface RowProps {
-  nom: ReactNode;
-  montant?: number;
+  name: ReactNode;
+  amount?: number;
   detail: ReactNode;
   chip?: ReactNode;
 }
 
-export function LigneMontant({ nom, montant, detail, chip }: RowProps) {
+export function LigneMontant({ name, amount, detail, chip }: RowProps) {
   return (
     <li className="ledger">
       <div className="ledger__main">
         <div className="ledger__line">
-          <span className="ledger__title clamp-2">{nom}</span>
-          <Num className="ledger__amount">{formatAriary(montant)}</Num>
+          <span className="ledger__title clamp-2">{name}</span>
+          <Num className="ledger__amount">{formatAriary(amount)}</Num>
         </div>
         <div className="ledger__line">
           <span className="meta dashboard__detail">{detail}</span>
@@ -111,17 +71,17 @@ export function LigneMontant({ nom, montant, detail, chip }: RowProps) {
   );
 }
 
-const CHIP_CLASSES = {
-  retard: 'chip chip--brand',
-  attente: 'chip chip--warning',
-  entree: 'chip chip--success',
-  sortie: 'chip chip--danger',
-  neutre: 'chip',
-};
+const CHIP_TONES = {
+  retard: 'brand',
+  attente: 'warning',
+  entree: 'success',
+  sortie: 'danger',
+  neutre: undefined,
+} as const;
 
-export function Puce({ ton, children }: { ton: keyof typeof CHIP_CLASSES; children: ReactNode }) {
-  return <span className={CHIP_CLASSES[ton]}>{children}</span>;
-}
+export const Puce = ({ tone, children }: { tone: keyof typeof CHIP_TONES; children: ReactNode }) => (
+  <Chip tone={CHIP_TONES[tone]}>{children}</Chip>
+);
 
 export const DueDate = ({ date }: { date?: string | null }) => (
   <>

@@ -1,4 +1,5 @@
 import { type ReactNode, type RefObject, useEffect, useId, useRef } from 'react';
+import { platform, type Stop } from '../link/platform';
 import { Layer } from './layer';
 import { Note } from './Note';
 import { useLatest } from './useLatest';
@@ -20,6 +21,8 @@ export interface BottomSheetProps {
   alerteEntiere?: boolean;
   /** Height, in percent of the visible window. */
   initialHeightPct?: number;
+  /** The scrolling body, for a form with tabs: a new tab starts at its top. */
+  scrollRef?: RefObject<HTMLDivElement | null>;
   /** How far the sheet must be dragged down to close, in percent of its height. */
   dismissThresholdPct?: number;
 }
@@ -40,10 +43,12 @@ function Sheet({
   alerteEntiere = false,
   initialHeightPct = 85,
   dismissThresholdPct = 35,
+  scrollRef,
   isTopmost,
 }: Omit<BottomSheetProps, 'open'> & { isTopmost: () => boolean }) {
   const panel = useRef<HTMLElement>(null);
-  const body = useRef<HTMLDivElement>(null);
+  const own = useRef<HTMLDivElement>(null);
+  const body = scrollRef ?? own;
   const titleId = useId();
   const close = useLatest(onClose);
 
@@ -105,9 +110,7 @@ const FOCUS_MS = 280;
 /** Puts the user into a field of a sheet that has just opened. */
 export function useFocusOnOpen(field: RefObject<HTMLElement | null>, active = true): void {
   useEffect(() => {
-    if (!active) return;
-    const timer = setTimeout(() => field.current?.focus(), FOCUS_MS);
-    return () => clearTimeout(timer);
+    return active ? platform.after(FOCUS_MS, () => field.current?.focus()) : undefined;
   }, [field, active]);
 }
 
@@ -133,9 +136,9 @@ const RETURN_MS = 60;
 function useDragToClose(panel: RefObject<HTMLElement | null>, thresholdPct: number, onClose: () => unknown) {
   const close = useLatest(onClose);
   const startY = useRef<number | undefined>(undefined);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const stopMove = useRef<Stop>(undefined);
   // A close that is still to come belongs to this opening: it must not reach the next sheet.
-  useEffect(() => () => clearTimeout(timer.current), []);
+  useEffect(() => () => stopMove.current?.(), []);
 
   const place = (offset: string, animated: boolean) => {
     const style = panel.current?.style;
@@ -154,16 +157,16 @@ function useDragToClose(panel: RefObject<HTMLElement | null>, thresholdPct: numb
       return;
     }
     place('translateY(100%)', true);
-    timer.current = setTimeout(() => {
+    stopMove.current = platform.after(SLIDE_MS, () => {
       close.current();
       // A caller that kept the sheet open sees it come back.
-      timer.current = setTimeout(() => place('', true), RETURN_MS);
-    }, SLIDE_MS);
+      stopMove.current = platform.after(RETURN_MS, () => place('', true));
+    });
   };
 
   return {
     onTouchStart(e: React.TouchEvent) {
-      clearTimeout(timer.current);
+      stopMove.current?.();
       startY.current = e.touches[0]?.clientY;
     },
     onTouchMove(e: React.TouchEvent) {

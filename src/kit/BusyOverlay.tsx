@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { platform } from '../link/platform';
 import { Icon } from './icons';
 import { Layer } from './layer';
 import { useModalBack } from './useModalBack';
@@ -23,11 +24,8 @@ const PATIENCE_S = 8;
 function Waiting({ message = 'Traitement…', subtitle }: Omit<BusyOverlayProps, 'open'>) {
   const card = useRef<HTMLDivElement>(null);
   const [seconds, setSeconds] = useState(0);
-  useEffect(() => {
-    const start = performance.now();
-    const timer = setInterval(() => setSeconds(Math.floor((performance.now() - start) / 1000)), 1000);
-    return () => clearInterval(timer);
-  }, []);
+  // Counted, not taken from the clock: a phone often gets the right time while it sends.
+  useEffect(() => platform.every(1000, () => setSeconds((count) => count + 1)), []);
   return (
     <Layer level="busy" focus={card}>
       <div ref={card} className="busy" role="alertdialog" aria-modal="true" aria-label={message} tabIndex={-1}>

@@ -1,67 +1,113 @@
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
+import type { Tone } from './colors';
 import { tapFeedback } from './gestures';
 import { Icon, type IconName } from './icons';
 
-export interface ButtonProps {
+interface Press {
+  disabled?: boolean;
+  /** What it started still runs: it waits, and keeps its place and size. */
+  busy?: boolean;
+  onClick: () => unknown;
+}
+
+export interface ButtonProps extends Press {
   /**
    * "main": the one that a page or sheet is for, at its foot; "accent": the red one of a dialog or message; "outline": the
    * way out beside either; without it an ordinary grey one.
    */
   look?: 'main' | 'accent' | 'outline';
-  /** Another fill than red: "success" takes money, "warning" pays it back, "danger" destroys. */
-  tone?: 'success' | 'warning' | 'danger';
+  /** Another fill than red: "success" takes money, "warning" pays it back, "info" moves it, "danger" destroys. */
+  tone?: Exclude<Tone, 'brand'>;
   icon?: IconName;
-  /** What it started still runs: it waits, and keeps its place and size. */
-  busy?: boolean;
-  disabled?: boolean;
-  onClick: () => unknown;
-  /** Says what will happen, the amount included. */
+  /** Says what will happen, the amount included; while `busy`, what is happening ("Enregistrement…"). */
   children: ReactNode;
   className?: string;
 }
 
 /** A full-width button. Inside `.buttons`, several share the line. */
 export function Button({ look, tone, icon, busy = false, disabled, onClick, children, className }: ButtonProps) {
-  const shown = busy ? 'waiting' : icon;
   const classes = ['button', look && `button--${look}`, tone && `button--${tone}`, 'tap', className];
   return (
-    <button
-      type="button"
-      className={classes.filter(Boolean).join(' ')}
-      disabled={disabled || busy}
-      onClick={(e) => {
-        tapFeedback(e);
-        onClick();
-      }}
-    >
-      {shown && <Icon name={shown} />}
+    <button type="button" className={join(classes)} disabled={disabled || busy} onClick={press(onClick)}>
+      <ButtonIcon icon={icon} busy={busy} />
       <span>{children}</span>
     </button>
   );
 }
 
-export interface IconButtonProps {
-  icon: IconName;
-  /** Read out in place of the icon. */
-  label: string;
-  disabled?: boolean;
-  onClick: () => unknown;
-  className?: string;
+export interface SmallButtonProps extends Press {
+  tone?: 'success' | 'info';
+  icon?: IconName;
+  /** A choice that is on or off. Without it an ordinary button. */
+  pressed?: boolean;
+  children: ReactNode;
 }
 
-export function IconButton({ icon, label, disabled, onClick, className }: IconButtonProps) {
+/** Beside or under what it acts on: in a card, under a field. A message has its `NoteButton`. */
+export function SmallButton({ tone, icon, pressed, busy = false, disabled, onClick, children }: SmallButtonProps) {
+  const classes = ['small-button', tone && `small-button--${tone}`, 'tap', pressed && 'is-active'];
   return (
     <button
       type="button"
-      className={className ? `icon-button tap ${className}` : 'icon-button tap'}
-      aria-label={label}
-      disabled={disabled}
-      onClick={(e) => {
-        tapFeedback(e);
-        onClick();
-      }}
+      className={join(classes)}
+      aria-pressed={pressed}
+      disabled={disabled || busy}
+      onClick={press(onClick)}
     >
-      <Icon name={icon} size={22} />
+      <ButtonIcon icon={icon} busy={busy} size={16} />
+      <span>{children}</span>
     </button>
   );
 }
+
+export interface IconButtonProps extends Press {
+  icon: IconName;
+  /** Read out in place of the icon. */
+  label: string;
+  className?: string;
+}
+
+/** At the end of a page header, a field or a row. */
+export function IconButton({ icon, label, busy = false, disabled, onClick, className }: IconButtonProps) {
+  return (
+    <button
+      type="button"
+      className={join(['icon-button tap', className])}
+      aria-label={label}
+      disabled={disabled || busy}
+      onClick={press(onClick)}
+    >
+      <Icon name={busy ? 'waiting' : icon} size={22} />
+    </button>
+  );
+}
+
+export interface RoundButtonProps {
+  icon?: IconName;
+  label: string;
+  /** The label stands beside the icon: for a button that opens several actions. One that adds is "+" alone. */
+  showsLabel?: boolean;
+  onClick: () => unknown;
+}
+
+/** Floats over the end of a page, whose scrolling part takes the class `scroll--action`. */
+export function RoundButton({ icon = 'add', label, showsLabel = false, onClick }: RoundButtonProps) {
+  return (
+    <button type="button" className="fab tap" aria-label={showsLabel ? undefined : label} onClick={press(onClick)}>
+      <Icon name={icon} size={22} />
+      {showsLabel && <span>{label}</span>}
+    </button>
+  );
+}
+
+function ButtonIcon({ icon, busy, size }: { icon?: IconName; busy: boolean; size?: 16 }) {
+  const shown = busy ? 'waiting' : icon;
+  return shown && <Icon name={shown} size={size} />;
+}
+
+const press = (onClick: () => unknown) => (event: MouseEvent) => {
+  tapFeedback(event);
+  onClick();
+};
+
+const join = (classes: unknown[]): string => classes.filter(Boolean).join(' ');

@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useCallback, useContext, useEffect, useId, useRef, useState } from 'react';
 import { useLocation } from 'react-router';
+import { platform } from '../link/platform';
 import { ripple, vibrate } from './gestures';
 import { Icon } from './icons';
 import { Layer } from './layer';
@@ -75,7 +76,7 @@ export function ConfirmProvider({ ecran, children }: ConfirmProviderProps) {
     vibrate(answer ? 30 : 10);
     asked.current = null;
     setQuestion(null);
-    setTimeout(() => answered.resolve(answer), ANSWER_AFTER_MS);
+    platform.after(ANSWER_AFTER_MS, () => answered.resolve(answer));
   }, []);
   const refuse = useCallback(() => respond(false), [respond]);
 

@@ -1,7 +1,7 @@
-import { type InputHTMLAttributes, useState } from 'react';
+import { type ComponentProps, useState } from 'react';
 import { formatTyped } from './formatTyped';
 
-export interface DecimalInputProps extends Omit<InputHTMLAttributes<HTMLInputElement>, 'value' | 'onChange'> {
+export interface DecimalInputProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
   /** The empty text for no value. */
   value: number | '';
   onChange: (value: number | '') => void;

@@ -6,6 +6,7 @@ import { Icon } from './icons';
 import { Layer } from './layer';
 import { formVisibility, isBlocked, type LockHolder, type Reread, useDocumentLock } from './locks';
 import { Note } from './Note';
+import { Name } from './Num';
 import './DocumentLockBlocker.css';
 
 export interface DocumentLockBlockerProps {
@@ -15,8 +16,8 @@ export interface DocumentLockBlockerProps {
   docId?: string | null;
   /** The user closes the blocking sheet: the page closes the editor. Exactly false refuses. */
   onBlocked: () => unknown;
-  /** Names the record: "Caisse principale". */
-  title?: string;
+  /** Names the record: <>Caisse <Name>{treasury.name}</Name></>. */
+  title?: ReactNode;
   phrases?: { ouvertPar?: string; sur?: string; conseil?: string };
   /** What became of the editor's own send, for a lock that is lost meanwhile. */
   issue?: string;
@@ -78,6 +79,7 @@ function LockSheet({ open, perdu, by, onBlocked, title, phrases = {}, issue }: L
     sur = 'sur',
     conseil = "Pour éviter les conflits, l'édition est bloquée tant que l'autre poste n'a pas fermé le document. Réessayez dans quelques instants.",
   } = phrases;
+  const holder = by.userName || by.stationName;
   const since = formatHeure(by.lockedAt);
   return (
     <BottomSheet
@@ -109,11 +111,14 @@ function LockSheet({ open, perdu, by, onBlocked, title, phrases = {}, issue }: L
       {title && <p className="card__title">{title}</p>}
       {perdu && issue && <Note tone="error" className="lock__issue" text={issue} />}
       <p>
-        {ouvertPar} <strong>{by.userName || by.stationName || 'un autre poste'}</strong>
+        {ouvertPar} <strong>{holder ? <Name>{holder}</Name> : 'un autre poste'}</strong>
         {by.userName && by.stationName && (
           <>
             {' '}
-            {sur} <strong>{by.stationName}</strong>
+            {sur}{' '}
+            <strong>
+              <Name>{by.stationName}</Name>
+            </strong>
           </>
         )}
         {since && (

@@ -14,7 +14,11 @@ interface LongListProps<T> {
   children: (element: T, index: number) => ReactNode;
 }
 
-/** A list of any length that costs what is seen of it: rows are drawn as the finger comes near them. */
+/**
+ * A list that costs what is seen of it: rows are drawn as the finger comes near them, and then stay. Made for some hundred
+ * rows, which people scroll through. It is not for thousands that somebody wants to see the end of: on a slow phone the
+ * way there takes four seconds for each thousand. Such a list has a search, or is read page by page.
+ */
 export function LongList<T>({ items, heightPx, children }: LongListProps<T>) {
   const portion = Math.ceil(PORTION_PX / heightPx);
   const [drawn, setDrawn] = useState(portion);

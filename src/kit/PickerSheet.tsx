@@ -1,16 +1,22 @@
 import { memo, type ReactNode, useCallback, useEffect, useId, useMemo, useRef, useState } from 'react';
-import { BottomSheet, useFocusOnOpen } from './BottomSheet';
+import { platform, type Stop } from '../link/platform';
+import { BottomSheet } from './BottomSheet';
 import type { Tone } from './colors';
-import { ripple, tapFeedback } from './gestures';
+import { tapFeedback } from './gestures';
 import { Icon, type IconName } from './icons';
 import { LongList } from './LongList';
+import { Name } from './Num';
+import { SearchField } from './SearchField';
 import { correspondRecherche, normaliserRecherche } from './search';
 import { useLatest } from './useLatest';
 
 export interface PickerOption {
   value: string;
+  /** Both texts are data, such as names, and stay as they are. */
   label: string;
   sublabel?: string;
+  /** Texts of the interface instead, to be translated. */
+  translate?: 'label' | 'sublabel' | 'both';
   icon?: IconName;
   ton?: Tone;
   disabled?: boolean;
@@ -59,13 +65,13 @@ function Picker({
     );
   }, [options, search]);
 
-  const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(closing.current), []);
+  const stopClosing = useRef<Stop>(undefined);
+  useEffect(() => () => stopClosing.current?.(), []);
   const close = useLatest(onClose);
   const onChosen = useLatest((chosen: string) => {
     onChange(chosen);
-    clearTimeout(closing.current);
-    closing.current = setTimeout(() => close.current(), CLOSE_AFTER_MS);
+    stopClosing.current?.();
+    stopClosing.current = platform.after(CLOSE_AFTER_MS, () => close.current());
   });
   const choose = useCallback((chosen: string) => onChosen.current(chosen), [onChosen]);
 
@@ -76,53 +82,18 @@ function Picker({
       onClose={onClose}
       title={title}
       initialHeightPct={Math.min(85, 25 + 8 * options.length)}
-      header={withSearch && <SearchField value={search} onChange={setSearch} />}
+      header={withSearch && <SearchField value={search} onChange={setSearch} autoFocus />}
     >
       <div role="listbox" aria-label={title}>
-        {allowEmpty && <OptionRow value="" label={emptyLabel} chosen={value === ''} onChoose={choose} />}
+        {allowEmpty && (
+          <OptionRow value="" label={emptyLabel} translate="label" chosen={value === ''} onChoose={choose} />
+        )}
         <LongList items={shown} heightPx={57}>
           {(option) => <OptionRow key={option.value} {...option} chosen={option.value === value} onChoose={choose} />}
         </LongList>
       </div>
       {shown.length === 0 && <p className="picker__none">Aucun résultat</p>}
     </BottomSheet>
-  );
-}
-
-function SearchField({ value, onChange }: { value: string; onChange: (text: string) => void }) {
-  const field = useRef<HTMLInputElement>(null);
-  useFocusOnOpen(field);
-  return (
-    <span className="field__box">
-      <Icon name="search" />
-      <input
-        ref={field}
-        className="field__input"
-        type="text"
-        enterKeyHint="search"
-        placeholder="Rechercher…"
-        aria-label="Rechercher…"
-        autoComplete="off"
-        autoCorrect="off"
-        autoCapitalize="none"
-        spellCheck={false}
-        value={value}
-        onChange={(e) => onChange(e.target.value)}
-      />
-      {value && (
-        <button
-          type="button"
-          className="field__clear tap"
-          aria-label="Effacer la recherche"
-          onClick={(e) => {
-            ripple(e);
-            onChange('');
-          }}
-        >
-          <Icon name="close" />
-        </button>
-      )}
-    </span>
   );
 }
 
@@ -136,12 +107,14 @@ const OptionRow = memo(function OptionRow({
   value,
   label,
   sublabel,
+  translate,
   icon,
   ton,
   disabled,
   chosen,
   onChoose,
 }: OptionRowProps) {
+  const isData = (text: 'label' | 'sublabel') => (translate === text || translate === 'both' ? undefined : '');
   return (
     <button
       type="button"
@@ -160,8 +133,14 @@ const OptionRow = memo(function OptionRow({
         </span>
       )}
       <span className="action__text">
-        <bdi className="action__label">{label}</bdi>
-        {sublabel && <bdi className="action__sub">{sublabel}</bdi>}
+        <bdi className="action__label" data-zuvi-brut={isData('label')}>
+          {label}
+        </bdi>
+        {sublabel && (
+          <bdi className="action__sub" data-zuvi-brut={isData('sublabel')}>
+            {sublabel}
+          </bdi>
+        )}
       </span>
       {chosen && <Icon name="tick" className="is-brand" />}
     </button>
@@ -170,6 +149,7 @@ const OptionRow = memo(function OptionRow({
 
 export interface PickerFieldProps {
   label: ReactNode;
+  /** A plain text is data, such as a name. A text of the interface comes as an element: <>En attente</>. */
   displayValue?: ReactNode;
   placeholder?: string;
   onClick: () => void;
@@ -211,7 +191,7 @@ export function PickerField({
       >
         {leadingIcon && <Icon name={leadingIcon} />}
         <span id={valueId} className={displayValue ? 'field__value clamp-2' : 'field__value is-empty'}>
-          {displayValue || placeholder}
+          {typeof displayValue === 'string' && displayValue ? <Name>{displayValue}</Name> : displayValue || placeholder}
         </span>
         <Icon name="unfold" />
       </button>

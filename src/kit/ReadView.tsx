@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
+import { isMissing } from '../link/errors';
 import { EmptyState } from './EmptyState';
-import { messageErreurAvecConseil, nettoyerMessage } from './erreurLecture';
+import { classerErreurLecture, messageErreurAvecConseil, nettoyerMessage } from './erreurLecture';
 import { formatHeure } from './formats';
 import { Icon } from './icons';
 import { ListSkeleton } from './ListSkeleton';
@@ -10,9 +11,11 @@ import type { Read } from './useRead';
 
 export interface ReadViewProps<T> {
   read: Read<T>;
-  /** The title of the message when there is nothing to show: "Clients non chargés". */
-  failed: string;
-  /** In place of the grey cards while the first read runs. */
+  /** The title when nothing could be read: "Clients non chargés". Without it, "Connexion impossible". */
+  failed?: string;
+  /** The title when the server computer does not know the record: "Client introuvable". Trying again makes no sense then. */
+  missing?: string;
+  /** In place of the grey cards while there is nothing to show yet. */
   waiting?: ReactNode;
   /** Draws what was read. */
   children: (data: T) => ReactNode;
@@ -22,20 +25,23 @@ export interface ReadViewProps<T> {
  * A read as the user sees it: waiting, failed, or its data, with a word above them when they are old. It is read again by
  * itself when the link comes back.
  */
-export function ReadView<T>({ read, failed, waiting = <ListSkeleton />, children }: ReadViewProps<T>) {
-  const { data, loading, reading, error, readAt, refresh } = read;
-  useReloadOnReconnect(error !== null && !reading, refresh);
-  if (data === undefined && error !== null) {
+export function ReadView<T>({ read, failed, missing, waiting = <ListSkeleton />, children }: ReadViewProps<T>) {
+  const { data, reading, error, cause, readAt, refresh } = read;
+  const isGone = missing !== undefined && isMissing(cause);
+  useReloadOnReconnect(error !== null && !reading && !isGone, refresh);
+  if (isGone || (data === undefined && error !== null && !reading)) {
+    const { titre, message, reessayer } = classerErreurLecture(cause, { titreIntrouvable: missing });
+    const ownWords = failed !== undefined && !isGone;
     return (
       <EmptyState
         variant="error"
-        title={failed}
-        message={messageErreurAvecConseil(error, 'Vérifiez la connexion.')}
-        action={{ label: 'Réessayer', onClick: refresh, enCours: reading }}
+        title={ownWords ? failed : titre}
+        message={ownWords ? messageErreurAvecConseil(error, 'Vérifiez la connexion.') : message}
+        action={reessayer ? { label: 'Réessayer', onClick: refresh } : undefined}
       />
     );
   }
-  if (loading || data === undefined) return waiting;
+  if (data === undefined) return waiting;
   return (
     <>
       {error !== null && <OldData error={error} readAt={readAt} reading={reading} onRetry={refresh} />}

@@ -1,7 +1,6 @@
+/** Amounts as they are typed and shown again in a field: ordinary spaces, decimal comma, no unit. */
 import { roundToCent, toNumber } from './cents';
 import { groupThousands } from './formats';
-
-/** Amounts as they are typed and shown again in a field: ordinary spaces, decimal comma, no unit. */
 
 export function formatMontant(amount: number | null | undefined): string {
   const [whole = '', decimals] = toNumber(amount).toFixed(2).split('.');

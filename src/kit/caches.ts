@@ -10,7 +10,7 @@ export interface PageCache<T> {
   /** What was kept, or undefined. */
   read(): T | undefined;
   write(value: T): void;
-  /** Keeps the answer of a read, and passes it on. An answer that arrives after the cache was emptied is not kept. */
+  /** Keeps the answer of a read that starts now, and passes it on. What was kept or emptied later stays as it is. */
   keep(reading: Promise<T>): Promise<T>;
   clear(): void;
 }
@@ -19,22 +19,24 @@ const registry = new Map<string, { clearedWhen: ClearedWhen; clear: () => void }
 
 export function pageCache<T>(name: string, clearedWhen: ClearedWhen): PageCache<T> {
   let content: T | undefined;
-  let generation = 0;
+  /** Reads and changes are numbered as they start; the content belongs to one of them. */
+  let latest = 0;
+  let shown = 0;
+  const change = (number: number, value: T | undefined) => {
+    if (number < shown) return;
+    content = value;
+    shown = number;
+  };
   const cache: PageCache<T> = {
     read: () => content,
-    write(value) {
-      content = value;
-    },
+    write: (value) => change(++latest, value),
     async keep(reading) {
-      const start = generation;
+      const number = ++latest;
       const value = await reading;
-      if (start === generation) content = value;
+      change(number, value);
       return value;
     },
-    clear() {
-      content = undefined;
-      generation++;
-    },
+    clear: () => change(++latest, undefined),
   };
   registry.set(name, { clearedWhen, clear: cache.clear });
   return cache;

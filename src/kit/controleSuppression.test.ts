@@ -1,13 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { ErreurApi } from '../link/errors';
 import {
   confirmerSuppression,
-  controlerBouteille,
-  controlerCasier,
-  controlerClient,
-  controlerConditionnement,
-  controlerFournisseur,
-  controlerLienFournisseurProduit,
-  controlerProduit,
+  controlerReferences,
+  deleteRecord,
+  mentions,
+  type Reference,
   type ResultatControle,
 } from './controleSuppression';
 
@@ -16,17 +14,9 @@ vi.mock('../link/apiRequest', () => ({ apiRequest: (...args: unknown[]) => apiRe
 
 /** What each path answers; an `Error` fails. Lists that are not named are empty. */
 let answers: Record<string, unknown>;
-const NOTHING = {
-  settlements: false,
-  invoices: false,
-  creditNotes: false,
-  payments: false,
-  deliveryNotes: false,
-  orders: false,
-  documents: false,
-  purchaseOrders: false,
-};
-const report = (fields: object) => ({ '/_operations/check-references': { ...NOTHING, ...fields } });
+const report = (fields: object) => ({
+  '/_operations/check-references': { invoices: false, payments: false, orders: false, ...fields },
+});
 const lies = (...liens: string[]) => ({ ok: false, cause: 'liens', liens });
 const VERIFICATION = {
   ok: false,
@@ -44,56 +34,60 @@ beforeEach(() => {
   });
 });
 
-test('a record that nothing refers to may be deleted', async () => {
-  const checks = [
-    controlerClient('C1'),
-    controlerFournisseur('F1'),
-    controlerProduit('P1'),
-    controlerConditionnement('K1'),
-    controlerCasier('X1'),
-    controlerBouteille('B1'),
-    controlerLienFournisseurProduit('F1', 'P1'),
-  ];
-  expect(await Promise.all(checks)).toEqual(checks.map(() => ({ ok: true })));
-});
+const rows = (table: string) => ({ table, where: { clientId: 'C1' } });
+const REFERENCES: Reference[] = [
+  { phrase: 'avoirs', rows: { table: 'credit_notes', where: mentions('C1') } },
+  ...['invoices', 'payments', 'orders'].map((table) => ({
+    phrase: `des ${table}`,
+    field: table,
+    rows: rows(table),
+    one: (n: string) => `${n} of ${table}`,
+    many: (n: string) => `${n} ${table}`,
+  })),
+];
+const check = () => controlerReferences(REFERENCES, { entity: 'client', id: 'C1' });
 
-test('what refers to a customer or a supplier is counted, or at least named', async () => {
+test('what refers to a record is named in its order, and counted where it can be', async () => {
+  expect(await check()).toEqual({ ok: true });
   answers = {
     ...report({ payments: true, invoices: true, orders: true }),
+    '/credit_notes/query': [{}],
     '/invoices/count': { count: 1234 },
     '/payments/count': { count: 1 },
     '/orders/count': new Error('Lien coupé'),
   };
-  expect(await controlerClient('C1')).toEqual(lies('1\u202f234 factures', '1 paiement', 'des commandes'));
+  expect(await check()).toEqual(lies('avoirs', '1\u202f234 invoices', '1 of payments', 'des orders'));
   expect(apiRequest).toHaveBeenCalledWith('/payments/count', { method: 'POST', body: { where: { clientId: 'C1' } } });
-
-  answers = { ...report({ purchaseOrders: true }), '/product_suppliers/query': [{}] };
-  expect(await controlerFournisseur('F1')).toEqual(lies('produits (fournisseur lié)', 'des bons de commande'));
-});
-
-test('what mentions a product or a packaging is named in its order', async () => {
-  answers = { ...report({ invoices: true }), '/purchase_orders/query': [{}], '/orders/query': [{}] };
-  expect(await controlerProduit('P1')).toEqual(lies('commandes', 'factures', 'bons de commande'));
-  expect(apiRequest).toHaveBeenCalledWith('/orders/query', {
+  expect(apiRequest).toHaveBeenCalledWith('/credit_notes/query', {
     method: 'POST',
-    body: { where: { lines: { $like: '%"P1"%' } }, limit: 1 },
+    body: { where: { lines: { $like: '%"C1"%' } }, limit: 1 },
   });
-  expect(await controlerConditionnement('K1')).toEqual(lies('commandes', 'bons de commande'));
 });
 
 test.each([
-  ['a report without a field', { '/_operations/check-references': { ...NOTHING, creditNotes: undefined } }],
-  ['a field that is no true or false', report({ creditNotes: 'true' })],
+  ['a report without a field', report({ invoices: undefined })],
+  ['a field that is no true or false', report({ invoices: 'true' })],
   ['no report', { '/_operations/check-references': null }],
   ['a request that fails', { '/_operations/check-references': new Error('Lien coupé') }],
+  ['a list that cannot be read', { ...report({}), '/credit_notes/query': { error: 'x' } }],
 ])('%s lets no deletion go on', async (_case, answer) => {
   answers = answer;
-  expect(await controlerClient('C1')).toEqual(VERIFICATION);
+  expect(await check()).toEqual(VERIFICATION);
 });
 
-test('a list that cannot be read lets no deletion go on', async () => {
-  answers = { '/products/query': { error: 'x' } };
-  expect(await controlerCasier('X1')).toEqual(VERIFICATION);
+test.each([
+  // what the deletion answers, what the record answers then, whether it is gone
+  [new ErreurApi(404, 'Introuvable'), {}, true],
+  [new ErreurApi(0, 'Perdue', { peutEtreEnregistre: true }), new ErreurApi(404, 'Introuvable'), true],
+  [new ErreurApi(0, 'Perdue', { peutEtreEnregistre: true }), {}, false],
+  [new ErreurApi(500, 'Erreur'), new ErreurApi(0, 'Lien coupé'), false],
+  [new ErreurApi(409, 'Encore utilisée'), new ErreurApi(404, 'Introuvable'), false],
+])('a deletion that ends with %o, the record then being %o', async (failure, record, isGone) => {
+  apiRequest.mockRejectedValueOnce(failure);
+  answers = { '/treasuries/T1': record };
+  const deletion = deleteRecord('treasuries', 'T1');
+  if (isGone) await deletion;
+  else await expect(deletion).rejects.toBe(failure);
 });
 
 test('the user is told why, and can check again', async () => {

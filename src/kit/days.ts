@@ -1,5 +1,6 @@
 /** Day keys: "YYYY-MM-DD". Records say for each field whether it holds the phone's day or the day in UTC. */
 
+/** The phone's own day. */
 export function localDay(instant: Date): string {
   const month = String(instant.getMonth() + 1).padStart(2, '0');
   const day = String(instant.getDate()).padStart(2, '0');

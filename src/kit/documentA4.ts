@@ -1,4 +1,4 @@
-import { type Html, html, printScript, rawHtml } from './htmlTemplate';
+import { asPrinted, Html, html, printScript, rawHtml } from './htmlTemplate';
 
 export interface DocumentPage {
   title: string;
@@ -20,15 +20,15 @@ export function documentPage({ title, page, margins, body, printDelayMs, styles 
 }
 
 /**
- * The head of a document: the company on the left, what the document is on the right. Lines that are absent or blank
- * are left out.
+ * The head of a document: the company on the left, what the document is on the right. A line that is absent or blank is
+ * left out; one that holds a word of the interface comes as html`NIF : ${nif}`.
  */
 export function documentHeader(
-  company: { name: string; lines: Array<string | undefined> },
+  company: { name: string; lines: Array<Html | string | undefined> },
   right: Html | Html[],
 ): Html {
-  return html`<header class="head"><div><div class="company">${company.name}</div>${company.lines.map(
-    (line) => line?.trim() && html`<div class="small"><bdi>${line}</bdi></div>`,
+  return html`<header class="head"><div><div class="company">${asPrinted(company.name)}</div>${company.lines.map(
+    (line) => line && (line instanceof Html || line.trim()) && html`<div class="small">${asPrinted(line)}</div>`,
   )}</div><div class="head-right">${right}</div></header>`;
 }
 

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { ajouterArrondi, formatMontant, parseMontant, saisieMontant } from './amount';
 import { roundToCent, toNumber } from './cents';
 import {
+  dateCourteFr,
   formatAriary,
   formatAriaryCentimes,
   formatAriaryCompact,
@@ -9,6 +10,7 @@ import {
   formatDateCourte,
   formatDateHeure,
   formatHeure,
+  formatNombre,
   noBreakHyphens,
   parseDateParts,
   roundTo,
@@ -41,6 +43,17 @@ describe('amounts on a page', () => {
   });
 });
 
+test.each([
+  [1234.567, 0, '1_235'],
+  [1234.567, 2, '1_234,57'],
+  [-1_234_567.5, 3, '-1_234_567,5'],
+  [12, 2, '12'],
+  [-0.001, 2, '0'],
+  [Number.NaN, 2, '0'],
+])('%s with at most %s decimals is %s', (value, decimals, text) =>
+  expect(visible(formatNombre(value, decimals))).toBe(text),
+);
+
 test('the two roundings differ where a half cent is stored just below', () => {
   expect([roundTo(1.005), roundToCent(1.005)]).toEqual([1.01, 1]);
   expect([roundTo(2.675), roundTo(12.34, 1), roundTo(Number.POSITIVE_INFINITY), roundTo(-0.001)]).toEqual([
@@ -72,6 +85,10 @@ describe('dates', () => {
       time,
       dateTime,
     ]);
+  });
+
+  test('that cannot be read leave nothing where a sentence does without them', () => {
+    expect(['2025-07-04T09:05:00', 'bientôt', null].map(dateCourteFr)).toEqual(['04/07/2025', '', '']);
   });
 
   test('a time in UTC is given in the phone’s time zone', () => {

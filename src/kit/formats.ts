@@ -29,10 +29,10 @@ export function formatAriaryCompact(amount: MaybeNumber): string {
   return formatAriary(rounded);
 }
 
-/** A whole number without unit. */
-export function formatNombre(value: MaybeNumber): string {
-  // Zero has no sign, even when it was rounded from below.
-  return groupThousands(String(Math.round(toNumber(value)) || 0), THIN_SPACE);
+/** A number without unit: whole, or with so many decimals at the most: 1 234,5. */
+export function formatNombre(value: MaybeNumber, decimals = 0): string {
+  const [whole = '', fraction] = String(roundTo(value, decimals)).split('.');
+  return groupThousands(whole, THIN_SPACE) + (fraction ? `,${fraction}` : '');
 }
 
 /** Rounds so that 1.005 gives 1.01. For the plain rounding of sums, see `cents`. */
@@ -80,6 +80,12 @@ export function parseDateParts(text: DateText): PartiesDate | null {
 
 /** 04/01/2027; "—" without a date, an unreadable text as it stands. */
 export const formatDate = (text: DateText): string => writeDate(text, (p) => `${dayMonth(p)}/${p.year}`);
+
+/** 04/01/2027; nothing for a date that is missing or cannot be read. */
+export function dateCourteFr(value: DateText): string {
+  const parts = parseDateParts(value);
+  return parts ? `${dayMonth(parts)}/${parts.year}` : '';
+}
 
 /** 04/01/27 */
 export const formatDateCourte = (text: DateText): string => writeDate(text, shortDate);

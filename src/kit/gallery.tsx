@@ -1,21 +1,24 @@
 /**
- * The kit on one page, for people who look at it and for the browser tests. Not part of the built application:
- * `npx vite`, then /kit/gallery.html, with ?dir=rtl to turn it round.
+ * The kit, for people who look at it and for the browser tests. Not part of the built application: `npx vite`, then
+ * /kit/gallery.html, with ?dir=rtl to turn it round. Its own pages: #/formulaire, #/fiche, #/lecture, #/feuilles, #/liste.
  */
 import { memo, type ReactNode, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { HashRouter, Route, Routes } from 'react-router';
 import { ActionSheetItem } from './ActionSheetItem';
+import { AmountInput } from './AmountInput';
 import { BandeauReessayer } from './BandeauReessayer';
 import { BottomSheet } from './BottomSheet';
 import { BusyOverlay } from './BusyOverlay';
+import { Button, IconButton, RoundButton, SmallButton } from './Button';
+import { Chip } from './Chip';
 import { ConfirmProvider, useConfirm } from './ConfirmProvider';
 import { CLIENT_STRIPES, COLORS } from './colors';
 import { DecimalInput } from './DecimalInput';
 import { EmptyState } from './EmptyState';
 import { formatAriary } from './formats';
+import { DetailPieces, FormPieces, ReadPieces } from './galleryPieces';
 import { useGo } from './go';
-import { Icon } from './icons';
 import { ListCard } from './ListCard';
 import { ListSkeleton } from './ListSkeleton';
 import { LongList } from './LongList';
@@ -24,7 +27,7 @@ import { Name, Num } from './Num';
 import { PageHeader } from './PageHeader';
 import { PickerField, PickerSheet } from './PickerSheet';
 import { PullToRefresh } from './PullToRefresh';
-import { imprimerHtml } from './printing';
+import { imprimerHtml, watchPrintErrors } from './printing';
 import { correspondRecherche, normaliserRecherche } from './search';
 import { ticketFooter, ticketHeader, ticketPage, ticketRow } from './thermalTicket';
 import { afficherInfo } from './toast';
@@ -44,6 +47,7 @@ function Components() {
   const go = useGo();
   const [search, setSearch] = useState('');
   const [quantity, setQuantity] = useState<number | ''>('');
+  const [amount, setAmount] = useState<number | ''>(112_450_000);
   const [treasury, setTreasury] = useState('');
   const [sheet, setSheet] = useState<'caisse' | 'paiement' | 'actions'>();
   const close = () => setSheet(undefined);
@@ -53,11 +57,7 @@ function Components() {
         title="Composants"
         subtitle="Tous les éléments du kit"
         search={{ value: search, onChange: setSearch }}
-        rightAction={
-          <button type="button" className="icon-button tap" aria-label="Feuilles" onClick={() => go('/feuilles')}>
-            <Icon name="agenda" size={22} />
-          </button>
-        }
+        rightAction={<IconButton icon="agenda" label="Feuilles" onClick={() => go('/feuilles')} />}
       />
       <PullToRefresh className="stack scroll--action" onRefresh={() => new Promise((end) => setTimeout(end, 1000))}>
         <div className="list">
@@ -65,7 +65,7 @@ function Components() {
             <ListCard
               key={client}
               title={<Name>{client}</Name>}
-              titleRight={<span className="chip chip--brand">En cours</span>}
+              titleRight={<Chip tone="brand">En cours</Chip>}
               breakdown={[
                 { label: 'NU', value: formatAriary(index === 1 ? 112_450_000 : 845_500) },
                 { label: 'Emb', value: formatAriary(index * 240_000), muted: index === 0 },
@@ -79,22 +79,18 @@ function Components() {
               footer={
                 index === 3 && (
                   <div className="row-card__foot">
-                    <button
-                      type="button"
-                      className="small-button small-button--success"
-                      onClick={() => setSheet('paiement')}
-                    >
-                      <span>Encaisser</span>
-                    </button>
+                    <SmallButton tone="success" onClick={() => setSheet('paiement')}>
+                      Encaisser
+                    </SmallButton>
                   </div>
                 )
               }
             />
           ))}
         </div>
-        <button type="button" className="button button--main tap" onClick={() => setSheet('paiement')}>
-          <span>Ajouter un paiement</span>
-        </button>
+        <Button look="main" onClick={() => setSheet('paiement')}>
+          Ajouter un paiement
+        </Button>
         <PickerField
           label="Caisse"
           leadingIcon="treasury"
@@ -109,12 +105,8 @@ function Components() {
           <output className="field__help">{JSON.stringify(quantity)}</output>
         </div>
         <div className="buttons">
-          <button type="button" className="button tap" onClick={() => afficherInfo('Document envoyé à l’imprimante.')}>
-            <span>Message</span>
-          </button>
-          <button type="button" className="button tap" onClick={() => imprimerHtml(ticket(), 'Reçu', '58mm')}>
-            <span>Imprimer</span>
-          </button>
+          <Button onClick={() => afficherInfo('Document envoyé à l’imprimante.')}>Message</Button>
+          <Button onClick={() => imprimerHtml(ticket(), 'Reçu', '58mm')}>Imprimer</Button>
         </div>
         <ListSkeleton rows={2} />
         <BandeauReessayer erreur={new Error('Délai de requête dépassé')} onRetry={() => {}} />
@@ -127,10 +119,7 @@ function Components() {
           action={{ label: 'Réessayer', onClick: () => {} }}
         />
       </PullToRefresh>
-      <button type="button" className="fab tap" onClick={() => setSheet('actions')}>
-        <Icon name="actions" size={22} />
-        Actions
-      </button>
+      <RoundButton icon="actions" label="Actions" showsLabel onClick={() => setSheet('actions')} />
 
       <PickerSheet
         open={sheet === 'caisse'}
@@ -178,11 +167,9 @@ function Components() {
                 <Num>{formatAriary(112_450_000)}</Num>
               </b>
             </p>
-            <button type="button" className="button button--main tap">
-              <span>
-                Encaisser <Num>{formatAriary(112_450_000)}</Num>
-              </span>
-            </button>
+            <Button look="main" onClick={close}>
+              Encaisser <Num>{formatAriary(112_450_000)}</Num>
+            </Button>
           </>
         }
       >
@@ -194,18 +181,7 @@ function Components() {
             Reste à payer <Num>{formatAriary(114_830_000)}</Num>
           </p>
         </div>
-        <div className="field">
-          <span className="field__label">NU (Marchandise)</span>
-          <span className="field__box field__box--amount">
-            <input
-              className="field__input"
-              inputMode="decimal"
-              aria-label="NU (Marchandise)"
-              defaultValue="112 450 000"
-            />
-            <span className="field__unit">Ar</span>
-          </span>
-        </div>
+        <AmountInput label="NU (Marchandise)" value={amount} onChange={setAmount} />
       </BottomSheet>
     </main>
   );
@@ -221,7 +197,7 @@ const SlipCard = memo(function SlipCard({ id, client, rest }: (typeof SLIPS)[num
   return (
     <ListCard
       title={<Name>{client}</Name>}
-      titleRight={<span className="chip chip--brand">En cours</span>}
+      titleRight={<Chip tone="brand">En cours</Chip>}
       breakdown={[
         { label: 'NU', value: formatAriary(rest) },
         { label: 'Emb', value: formatAriary(0), muted: true },
@@ -248,9 +224,7 @@ function List() {
           {(slip) => <SlipCard key={slip.id} {...slip} />}
         </LongList>
       </PullToRefresh>
-      <button type="button" className="fab tap" onClick={() => setOpen(true)}>
-        Actions
-      </button>
+      <RoundButton icon="actions" label="Actions" showsLabel onClick={() => setOpen(true)} />
       <BottomSheet open={open} onClose={() => setOpen(false)} title="Actions disponibles" initialHeightPct={55}>
         <ActionSheetItem icon="print" label="Imprimer 58 mm" onClick={() => setOpen(false)} />
       </BottomSheet>
@@ -278,11 +252,7 @@ function Sheets() {
   const [openSheets, setOpenSheets] = useState<string[]>([]);
   const [busy, setBusy] = useState(false);
   const [answer, setAnswer] = useState('');
-  const button = (text: string, action: () => void) => (
-    <button type="button" className="button tap" onClick={action}>
-      <span>{text}</span>
-    </button>
-  );
+  const button = (text: string, action: () => void) => <Button onClick={action}>{text}</Button>;
   const sheet = (name: string, content: ReactNode) => (
     <BottomSheet
       open={openSheets.includes(name)}
@@ -353,6 +323,7 @@ function Page() {
 
 document.documentElement.dir = new URLSearchParams(window.location.search).get('dir') ?? 'ltr';
 watchHistory();
+watchPrintErrors();
 createRoot(document.getElementById('root')!).render(
   <HashRouter useTransitions={false}>
     <ConfirmProvider>
@@ -362,6 +333,9 @@ createRoot(document.getElementById('root')!).render(
           <Route path="/feuilles" element={<Sheets />} />
           <Route path="/liste" element={<List />} />
           <Route path="/page" element={<Page />} />
+          <Route path="/formulaire" element={<FormPieces />} />
+          <Route path="/fiche" element={<DetailPieces />} />
+          <Route path="/lecture" element={<ReadPieces />} />
         </Routes>
       </div>
     </ConfirmProvider>

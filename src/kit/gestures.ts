@@ -1,13 +1,11 @@
-import { type RefObject, type TouchEvent, useCallback, useEffect, useRef, useState } from 'react';
+import { type RefCallback, type RefObject, type TouchEvent, useCallback, useEffect, useRef, useState } from 'react';
+import { platform, type Stop } from '../link/platform';
+import { safely } from '../link/safely';
 import { useLatest } from './useLatest';
 
 /** A short vibration as feedback; nothing happens on a phone that has none or refuses it. */
 export function vibrate(ms = 10): void {
-  try {
-    navigator.vibrate?.(ms);
-  } catch {
-    // A refused vibration is no event for the user.
-  }
+  safely(() => navigator.vibrate?.(ms));
 }
 
 export function useHaptic(): (ms?: number) => void {
@@ -43,7 +41,7 @@ export function ripple(event: TapEvent, color?: string): void {
   wave.style.top = `${(point.clientY ?? 0) - box.top - size / 2}px`;
   if (color) wave.style.background = color;
   element.appendChild(wave);
-  setTimeout(() => wave.remove(), RIPPLE_MS);
+  platform.after(RIPPLE_MS, () => wave.remove());
 }
 
 export function useRipple(color?: string): (event: TapEvent) => void {
@@ -90,51 +88,55 @@ export function isSwipe(
   return length >= threshold || length / Math.max(durationMs, 1) >= velocityThreshold;
 }
 
-export function useSwipe(target: RefObject<HTMLElement | null>, options: SwipeOptions): void {
+/** The ref of the element that is swiped. It may appear at any time. */
+export function useSwipe(options: SwipeOptions): RefCallback<HTMLElement> {
   const latest = useLatest(options);
-  useEffect(() => {
-    const element = target.current;
-    if (!element) return;
-    let start: { x: number; y: number; instant: number } | undefined;
-    let lock: Axis | undefined;
-
-    const begin = (e: globalThis.TouchEvent) => {
-      const finger = e.touches[0];
-      start = finger && { x: finger.clientX, y: finger.clientY, instant: e.timeStamp };
-      lock = undefined;
-    };
-    const move = (e: globalThis.TouchEvent) => {
-      const finger = e.touches[0];
-      if (!start || !finger) return;
-      lock ??= gestureAxis(finger.clientX - start.x, finger.clientY - start.y);
-      const horizontal = lock === 'horizontal' && (latest.current.axis ?? 'horizontal') === 'horizontal';
-      if (horizontal && e.cancelable) e.preventDefault();
-    };
-    const finish = (e: globalThis.TouchEvent) => {
-      const finger = e.changedTouches[0];
-      const { axis = 'horizontal', onSwipeLeft, onSwipeRight, onSwipeUp, onSwipeDown } = latest.current;
-      if (start && finger && lock === axis) {
-        const distance = axis === 'horizontal' ? finger.clientX - start.x : finger.clientY - start.y;
-        if (isSwipe(distance, e.timeStamp - start.instant, latest.current)) {
-          if (axis === 'horizontal') (distance > 0 ? onSwipeRight : onSwipeLeft)?.();
-          else (distance > 0 ? onSwipeDown : onSwipeUp)?.();
-        }
-      }
-      start = lock = undefined;
-    };
-
-    element.addEventListener('touchstart', begin, { passive: true });
-    element.addEventListener('touchmove', move, { passive: false });
-    element.addEventListener('touchend', finish, { passive: true });
-    element.addEventListener('touchcancel', finish, { passive: true });
-    return () => {
-      element.removeEventListener('touchstart', begin);
-      element.removeEventListener('touchmove', move);
-      element.removeEventListener('touchend', finish);
-      element.removeEventListener('touchcancel', finish);
-    };
-  }, [target, latest]);
+  return useCallback((element) => (element ? detectSwipes(element, latest) : undefined), [latest]);
 }
+
+function detectSwipes(element: HTMLElement, latest: RefObject<SwipeOptions>): Stop {
+  let start = { x: 0, y: 0, instant: 0 };
+  let lock: Axis | undefined;
+
+  const begin = (e: globalThis.TouchEvent) => {
+    const finger = e.touches[0];
+    if (!finger) return;
+    start = { x: finger.clientX, y: finger.clientY, instant: e.timeStamp };
+    lock = undefined;
+    // React hears a touch at the root of the page. Heard at the document, the end comes after the element's own handlers.
+    for (const end of ENDS) document.addEventListener(end, finish, { passive: true });
+  };
+  const move = (e: globalThis.TouchEvent) => {
+    const finger = e.touches[0];
+    if (!finger) return;
+    lock ??= gestureAxis(finger.clientX - start.x, finger.clientY - start.y);
+    const horizontal = lock === 'horizontal' && (latest.current.axis ?? 'horizontal') === 'horizontal';
+    if (horizontal && e.cancelable) e.preventDefault();
+  };
+  const finish = (e: globalThis.TouchEvent) => {
+    forget();
+    const finger = e.changedTouches[0];
+    const { axis = 'horizontal', onSwipeLeft, onSwipeRight, onSwipeUp, onSwipeDown } = latest.current;
+    if (!finger || lock !== axis) return;
+    const distance = axis === 'horizontal' ? finger.clientX - start.x : finger.clientY - start.y;
+    if (!isSwipe(distance, e.timeStamp - start.instant, latest.current)) return;
+    if (axis === 'horizontal') (distance > 0 ? onSwipeRight : onSwipeLeft)?.();
+    else (distance > 0 ? onSwipeDown : onSwipeUp)?.();
+  };
+  const forget = () => {
+    for (const end of ENDS) document.removeEventListener(end, finish);
+  };
+
+  element.addEventListener('touchstart', begin, { passive: true });
+  element.addEventListener('touchmove', move, { passive: false });
+  return () => {
+    forget();
+    element.removeEventListener('touchstart', begin);
+    element.removeEventListener('touchmove', move);
+  };
+}
+
+const ENDS = ['touchend', 'touchcancel'] as const;
 
 // --- Long press ---
 
@@ -146,9 +148,9 @@ export interface LongPressOptions {
 /** The four touch handlers to spread on an element. The element's own tap is unaffected. */
 export function useLongPress(callback: () => void, { delay = 500, movementThreshold = 8 }: LongPressOptions = {}) {
   const latest = useLatest(callback);
-  const press = useRef<{ x: number; y: number; timer: ReturnType<typeof setTimeout> } | undefined>(undefined);
+  const press = useRef<{ x: number; y: number; stop: Stop } | undefined>(undefined);
   const cancel = useCallback(() => {
-    clearTimeout(press.current?.timer);
+    press.current?.stop();
     press.current = undefined;
   }, []);
   useEffect(() => cancel, [cancel]);
@@ -158,12 +160,13 @@ export function useLongPress(callback: () => void, { delay = 500, movementThresh
       cancel();
       const finger = e.touches[0];
       if (!finger) return;
-      const timer = setTimeout(() => {
+      const stop = platform.after(delay, () => {
         press.current = undefined;
+        dropNextClick();
         vibrate(40);
         latest.current();
-      }, delay);
-      press.current = { x: finger.clientX, y: finger.clientY, timer };
+      });
+      press.current = { x: finger.clientX, y: finger.clientY, stop };
     },
     onTouchMove(e: TouchEvent) {
       const finger = e.touches[0];
@@ -175,6 +178,25 @@ export function useLongPress(callback: () => void, { delay = 500, movementThresh
     onTouchEnd: cancel,
     onTouchCancel: cancel,
   };
+}
+
+/**
+ * A phone may wait longer than we do until it takes a touch for a long press. It then sends a click when the finger is
+ * lifted, and that would press, or close, what the long press has just opened.
+ */
+function dropNextClick(): void {
+  const end = new AbortController();
+  const listen = { capture: true, signal: end.signal };
+  window.addEventListener('touchstart', () => end.abort(), listen);
+  window.addEventListener(
+    'click',
+    (click) => {
+      end.abort();
+      click.stopPropagation();
+      click.preventDefault();
+    },
+    listen,
+  );
 }
 
 // --- Pull to refresh ---

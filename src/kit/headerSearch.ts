@@ -1,16 +1,12 @@
 /** Whether a page header's search field is open: the warehouse strip leaves its place to it. */
-let open = false;
-const subscribers = new Set<() => void>();
+import { createScreenState } from './screenState';
 
-export const isHeaderSearchOpen = (): boolean => open;
+const header = createScreenState({ isSearching: false });
+
+export const isHeaderSearchOpen = (): boolean => header.read().isSearching;
+
+export const abonnerRechercheEnTete = header.subscribe;
 
 export function signalerRechercheEnTete(isOpen: boolean): void {
-  if (isOpen === open) return;
-  open = isOpen;
-  for (const subscriber of [...subscribers]) subscriber();
-}
-
-export function abonnerRechercheEnTete(subscriber: () => void): () => void {
-  subscribers.add(subscriber);
-  return () => void subscribers.delete(subscriber);
+  if (isOpen !== isHeaderSearchOpen()) header.change({ isSearching: isOpen });
 }

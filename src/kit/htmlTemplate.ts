@@ -20,6 +20,10 @@ export function html(pieces: TemplateStringsArray, ...values: Value[]): Html {
 /** A style sheet or a script of our own, which no outside value enters. */
 export const rawHtml = (source: string): Html => new Html(source);
 
+/** A plain text is data, such as a name, and is not translated. A text of the interface comes as html`…`. */
+export const asPrinted = (text: Html | string): Html =>
+  text instanceof Html ? text : html`<bdi data-zuvi-brut="">${text}</bdi>`;
+
 function insert(value: Value): string {
   if (value instanceof Html) return value.source;
   if (Array.isArray(value)) return value.map(insert).join('');

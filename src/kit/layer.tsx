@@ -1,5 +1,6 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
+import { platform } from '../link/platform';
 
 /** Lowest first. A layer of a higher level covers a lower one, whichever was opened first. */
 const LEVELS = { sheet: 1, confirm: 2, busy: 3 } as const;
@@ -37,10 +38,12 @@ export function Layer({ level, focus, onOutside, children }: LayerProps) {
     const layer: OpenLayer = { element: veil.current!, level };
     const before = document.activeElement as HTMLElement | null;
     openLayers.push(layer);
+    shield();
     focus.current?.focus({ preventScroll: true });
     isolateTop();
     return () => {
       openLayers.splice(openLayers.indexOf(layer), 1);
+      shield();
       isolateTop();
       if (before?.isConnected) before.focus({ preventScroll: true });
     };
@@ -61,6 +64,19 @@ export function Layer({ level, focus, onOutside, children }: LayerProps) {
     </div>,
     document.body,
   );
+}
+
+/** The second tap of a double tap comes within this time. */
+const SHIELD_MS = 250;
+
+/**
+ * When a layer comes or goes, the finger is suddenly over another button: the question's on the sheet's, the page's
+ * under the sheet's. A second tap was not meant for it.
+ */
+function shield(): void {
+  const glass = document.body.appendChild(document.createElement('div'));
+  glass.className = 'shield';
+  platform.after(SHIELD_MS, () => glass.remove());
 }
 
 /**

@@ -1,10 +1,10 @@
+/** The lock on a stored record while a sheet edits it: taken and renewed by this phone, ruled by the server computer. */
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { apiRequest } from '../link/apiRequest';
 import { age, platform, type Stop } from '../link/platform';
+import { safely } from '../link/safely';
 import { currentUser } from '../link/session';
 import { useLatest } from './useLatest';
-
-/** The lock on a stored record while a sheet edits it: taken and renewed by this phone, ruled by the server computer. */
 
 export interface LockHolder {
   userName?: string;
@@ -137,7 +137,10 @@ export function holdLock(
   void ask();
   const stops = [platform.every(RENEW_EVERY_MS, renew), platform.onVisibility(renew)];
   return {
-    touch: () => dispatch({ etat: 'entame' }),
+    // Told with the next answer: a page drawn while a letter is being typed would take the letter away again.
+    touch() {
+      tracked = nextLock(tracked, { etat: 'entame' });
+    },
     release() {
       released = true;
       for (const stop of stops) stop();
@@ -256,12 +259,4 @@ export function getStationName(): string {
   const user = currentUser();
   const name = user?.fullName || user?.username;
   return name ? `Mobile · ${name}` : 'Mobile';
-}
-
-function safely<T>(action: () => T): T | undefined {
-  try {
-    return action();
-  } catch {
-    return undefined;
-  }
 }

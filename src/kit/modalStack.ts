@@ -5,6 +5,8 @@
  * The router knows nothing of these entries. They carry the address and the state of the entry below (index and key
  * included), and the steps that concern only them are stopped before its own listener.
  */
+import { platform, type Stop } from '../link/platform';
+import { safely } from '../link/safely';
 
 /** One open sheet or dialog. */
 export interface EntreeModale {
@@ -21,10 +23,17 @@ const pileRetour: EntreeModale[] = [];
 /** Steps back that the stack itself has asked for, whose notice has not arrived yet. */
 let retoursProgrammes = 0;
 const attentesApresRetour = new Set<() => void>();
-let listening = false;
+
+/** Without it the back button leaves the page instead of closing a sheet. */
+export function watchHistory(): Stop {
+  // Capturing, so that it comes before the router's listener, whichever was installed first.
+  window.addEventListener('popstate', surRetourHistorique, { capture: true });
+  // A page that was reloaded under open sheets goes back to its own entry, however many lie above it.
+  if (isOwnEntry()) stepBack(history.length);
+  return () => window.removeEventListener('popstate', surRetourHistorique, { capture: true });
+}
 
 export function openModal(close: () => unknown): EntreeModale {
-  watchHistory();
   const entry: EntreeModale = { close, cancelEntry: () => {} };
   modalesOuvertes.push(entry);
   planEntry(entry);
@@ -34,14 +43,18 @@ export function openModal(close: () => unknown): EntreeModale {
 export function closeModal(entry: EntreeModale): void {
   entry.cancelEntry();
   remove(modalesOuvertes, entry);
-  if (!remove(pileRetour, entry) || !isOwnEntry()) return;
-  retoursProgrammes += 1;
-  // The browser merges steps back that are asked for in one go: the next one leaves when this one has arrived.
-  if (retoursProgrammes === 1) goBack();
+  if (remove(pileRetour, entry) && isOwnEntry()) stepBack(1);
 }
 
 export function isTopmost(entry: EntreeModale): boolean {
   return modalesOuvertes[modalesOuvertes.length - 1] === entry;
+}
+
+/** For a page that steps back from under its open sheets: takes their entries off the history first. */
+export function giveUpEntries(): void {
+  for (const entry of modalesOuvertes) entry.cancelEntry();
+  const count = pileRetour.splice(0).length;
+  if (count > 0 && isOwnEntry()) stepBack(count);
 }
 
 /**
@@ -57,9 +70,9 @@ export function apresRetourModal(callback: () => void, limit = 1000): () => void
     cancel();
     callback();
   };
-  const timer = setTimeout(run, limit);
+  const stop = platform.after(limit, run);
   const cancel = () => {
-    clearTimeout(timer);
+    stop();
     attentesApresRetour.delete(run);
   };
   attentesApresRetour.add(run);
@@ -91,28 +104,14 @@ function surRetourHistorique(event: PopStateEvent): void {
       return;
     }
     // A sheet that stays open without refusing (it is busy, or asks "Abandonner ?") needs an entry again.
-    setTimeout(() => {
+    platform.after(0, () => {
       if (modalesOuvertes.includes(entry)) planEntry(entry);
-    }, 0);
+    });
   } else if (isOwnEntry()) {
     // Left over by a sheet that went away while another page was shown.
     event.stopImmediatePropagation();
     goBack();
   }
-}
-
-/**
- * The first sheet calls it; so does the start-up, for the entries that a reloaded page left in the history.
- * Capturing, so that it comes before the router's listener, whichever was installed first.
- */
-export function watchHistory(): void {
-  if (listening) return;
-  listening = true;
-  window.addEventListener('popstate', surRetourHistorique, { capture: true });
-  if (!isOwnEntry()) return;
-  // Reloaded under open sheets: back to the page's own entry, however many lie above it.
-  retoursProgrammes = history.length;
-  goBack();
 }
 
 function pushEntry(): void {
@@ -123,6 +122,12 @@ function isOwnEntry(): boolean {
   return history.state?.__mobileModal === true;
 }
 
+function stepBack(count: number): void {
+  retoursProgrammes += count;
+  // The browser merges steps back that are asked for in one go: the next one leaves when this one has arrived.
+  if (retoursProgrammes === count) goBack();
+}
+
 function goBack(): void {
   safely(() => history.back());
 }
@@ -131,13 +136,4 @@ function remove(list: EntreeModale[], entry: EntreeModale): boolean {
   const index = list.indexOf(entry);
   if (index >= 0) list.splice(index, 1);
   return index >= 0;
-}
-
-/** The platform may refuse a history operation, and a callback may fail: the stack goes on. */
-function safely(action: () => unknown): unknown {
-  try {
-    return action();
-  } catch {
-    return undefined;
-  }
 }

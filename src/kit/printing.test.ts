@@ -50,7 +50,7 @@ test('the paper decides the width and the sizes of a ticket', () => {
 });
 
 test('the foot of a ticket gives the phone’s own day and hour', () => {
-  const footer = ticketFooter('Réf : R-7', new Date(2025, 2, 5, 7, 4)).source;
+  const footer = ticketFooter(html`Réf : R-7`, new Date(2025, 2, 5, 7, 4)).source;
   expect(footer).toContain('Réf : R-7<br>Imprimé le 05/03/2025 à 07:04<br>Application mobile ZUVI');
 });
 

@@ -1,5 +1,5 @@
 import { currentLanguage } from '../link/language';
-import { platform } from '../link/platform';
+import { platform, type Stop } from '../link/platform';
 import { traduire, traduireDocumentHtml } from '../translation/page';
 import { afficherErreurImpression } from './toast';
 
@@ -19,7 +19,6 @@ export function imprimerHtml(html: string, title = 'ZUVI', paper: FormatPapier =
   const page = traduireDocumentHtml(html, language);
   const bridge = platform.bridge('ZuviPrint') as PrintBridge | undefined;
   if (typeof bridge?.print === 'function') {
-    watchPrintErrors();
     if (handOver(bridge, page, traduire(title, language), paper)) return true;
     afficherErreurImpression("Impression impossible : le pont d'impression a refusé le document.");
     return false;
@@ -47,13 +46,9 @@ function handOver(bridge: PrintBridge, page: string, title: string, paper: Forma
   }
 }
 
-let listening = false;
-
-/** Failures that the printing service meets after it has accepted a document. Called at start-up; once is enough. */
-export function watchPrintErrors(): void {
-  if (listening) return;
-  listening = true;
-  platform.on('zuvi-print', (detail) => {
+/** Tells of failures that the printing service meets after it has accepted a document. */
+export function watchPrintErrors(): Stop {
+  return platform.on('zuvi-print', (detail) => {
     const { state, message } = (detail ?? {}) as { state?: unknown; message?: unknown };
     if (state === 'error') afficherErreurImpression(String(message || 'Impression impossible.'));
   });

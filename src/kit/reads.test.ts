@@ -1,13 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { consigneRechercheBons, consigneTotauxMouvements } from './consigneSuite';
 import { derniereLecture } from './derniereLecture';
-import {
-  classerErreurLecture,
-  messageErreurAvecConseil,
-  messageErreurLecture,
-  nettoyerMessage,
-  texteErreurLecture,
-} from './erreurLecture';
 import { type DatedRow, lirePageParDate } from './pagesParDate';
 import { type CollectionQuery, readCompany, readHealth } from './reads';
 
@@ -21,38 +14,12 @@ test('only the last read started is the latest', () => {
   expect([token.estLaDerniere(1), token.estLaDerniere(2)]).toEqual([false, true]);
 });
 
-describe('a failed read is worded', () => {
-  test('as a missing record only where the page has a word for it', () => {
-    const absent = { status: 404, message: 'Not found' };
-    expect(classerErreurLecture(absent, { titreIntrouvable: 'Client introuvable' })).toEqual({
-      introuvable: true,
-      titre: 'Client introuvable',
-      message: 'Elle n’existe plus : elle a peut-être été supprimée.',
-      reessayer: false,
-    });
-    expect(classerErreurLecture(absent)).toMatchObject({ titre: 'Connexion impossible', reessayer: true });
-    expect(classerErreurLecture(null, { titreIntrouvable: 'Client introuvable' }).message).toBe(
-      'Réponse du serveur illisible. Vérifiez le réseau, puis appuyez sur « Réessayer ».',
-    );
-  });
-
-  test('without the stops that its message ends with', () => {
-    expect(texteErreurLecture(new Error(' Poste éteint... '))).toBe('Poste éteint');
-    expect(texteErreurLecture(new Error('Recherche…'))).toBe('Recherche…');
-    expect([nettoyerMessage('Patientez… '), nettoyerMessage(undefined)]).toEqual(['Patientez', '']);
-    expect(messageErreurAvecConseil('Lien coupé.', 'Réessayez.')).toBe('Lien coupé. Réessayez.');
-    expect(messageErreurLecture('Suppression de l’employé impossible', new Error('Lien coupé…'))).toBe(
-      'Suppression de l’employé impossible : Lien coupé. Vérifiez la connexion, puis recommencez.',
-    );
-    expect(messageErreurLecture('Lecture', new Error('...'), 'Plus tard.')).toBe(
-      'Lecture : Réponse du serveur illisible. Plus tard.',
-    );
-  });
-});
-
 test('settings that were never entered are told apart from settings that cannot be read', async () => {
-  apiRequest.mockResolvedValueOnce({}).mockRejectedValueOnce(new Error('Lien coupé')).mockResolvedValueOnce('<html>');
-  expect([await readCompany(), await readCompany(), await readHealth()]).toEqual([{}, null, null]);
+  apiRequest.mockResolvedValueOnce(null).mockRejectedValueOnce(new Error('Lien coupé')).mockResolvedValueOnce('<html>');
+  expect([await readCompany(), await readCompany(), await readCompany()]).toEqual([{}, null, null]);
+  // A server computer always has something to say of itself.
+  apiRequest.mockResolvedValueOnce(null);
+  expect(await readHealth()).toBeNull();
 });
 
 describe('paging by date', () => {

@@ -1,7 +1,6 @@
+/** Reads of the server computer that many pages share. */
 import { apiRequest } from '../link/apiRequest';
 import { UNREADABLE_ANSWER } from './erreurLecture';
-
-/** Reads of the server computer that many pages share. */
 
 export interface CollectionQuery {
   /** A field's value, or its operators. `$like` takes "%" for any text. */
@@ -60,11 +59,12 @@ export interface CompanySettings {
 }
 
 /** The company's settings, empty when nothing was entered yet; null when they could not be read. */
-export const readCompany = (): Promise<CompanySettings | null> => readRecord<CompanySettings>('/settings/company');
+export const readCompany = (): Promise<CompanySettings | null> => readRecord<CompanySettings>('/settings/company', {});
 
-async function readRecord<T>(path: string): Promise<T | null> {
+/** `none` is what an answer without content stands for. */
+async function readRecord<T>(path: string, none: T | null = null): Promise<T | null> {
   try {
-    const record = await apiRequest<T | null>(path);
+    const record = (await apiRequest<T | null>(path)) ?? none;
     return typeof record === 'object' && !Array.isArray(record) ? record : null;
   } catch {
     return null;

@@ -86,3 +86,13 @@ test('a cache is emptied on its own event, and a late answer does not fill it ag
   clearCaches('autreServeur');
   expect(families.read()).toBeUndefined();
 });
+
+test('of two overlapping reads a cache keeps the later one, in whatever order they end', async () => {
+  const cache = pageCache<string>('test.caisses', 'finDeSession');
+  let respond = (_value: string) => {};
+  const slow = cache.keep(new Promise((resolve) => (respond = resolve)));
+  await cache.keep(Promise.resolve('new'));
+  respond('old');
+  await slow;
+  expect(cache.read()).toBe('new');
+});

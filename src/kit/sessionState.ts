@@ -1,7 +1,7 @@
+/** Small values of a page (tab, filters, search) that survive a reload, but not a new start of the application. */
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { platform } from '../link/platform';
-
-/** Small values of a page (tab, filters, search) that survive a reload, but not a new start of the application. */
+import { safely } from '../link/safely';
 
 const stateKey = (key: string) => `mobile.state.${key}`;
 const searchKey = (key: string) => `mobile.search.${key}`;
@@ -46,19 +46,7 @@ function writeSessionState(key: string, value: unknown): void {
 }
 
 /** Session storage that is missing, full or refused never stops a page. */
-function read(key: string): string | null {
-  try {
-    return platform.session.read(key);
-  } catch {
-    return null;
-  }
-}
+const read = (key: string): string | null => safely(() => platform.session.read(key)) ?? null;
 
-function write(key: string, text: string | null): void {
-  try {
-    if (text === null) platform.session.remove(key);
-    else platform.session.write(key, text);
-  } catch {
-    // The value still changes on screen.
-  }
-}
+const write = (key: string, text: string | null): void =>
+  safely(() => (text === null ? platform.session.remove(key) : platform.session.write(key, text)));

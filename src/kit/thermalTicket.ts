@@ -1,8 +1,12 @@
+/**
+ * What every thermal ticket has in common. A text given as such is data and is not translated; one of the interface comes
+ * as html`…`.
+ */
+import { platform } from '../link/platform';
 import { formatDate, formatHeure } from './formats';
-import { type Html, html, printScript, rawHtml } from './htmlTemplate';
+import { asPrinted, type Html, html, printScript, rawHtml } from './htmlTemplate';
 import type { FormatPapier } from './printing';
 
-/** What every thermal ticket has in common. Its own rules come after these ones. */
 export interface TicketPage {
   title: string;
   paper: FormatPapier;
@@ -10,7 +14,7 @@ export interface TicketPage {
   body: Html | Html[];
   /** The time that the page gets to settle before it prints itself. */
   printDelayMs: number;
-  /** Rules of this ticket alone. */
+  /** Rules of this ticket alone; they come after the common ones. */
   styles?: string;
 }
 
@@ -23,20 +27,20 @@ ${printScript(printDelayMs)}</body></html>`.source;
 }
 
 /** `details` are small lines under the title: a date, a type. */
-export function ticketHeader(title: string, ...details: Array<string | undefined>): Html {
+export function ticketHeader(title: string, ...details: Array<Html | string | undefined>): Html {
   return html`<div class="brand">ZUVI</div><div class="subtitle">DISTRIBUTION</div><div class="sep"></div>
-<div class="center bold">${title}</div>${details.map((line) => line && html`<div class="subtitle meta">${line}</div>`)}<div class="sep"></div>`;
+<div class="center bold">${title}</div>${details.map((line) => line && html`<div class="subtitle meta">${asPrinted(line)}</div>`)}<div class="sep"></div>`;
 }
 
 /** `before` stands on a line of its own above the time of printing. */
-export function ticketFooter(before?: string, now = new Date()): Html {
+export function ticketFooter(before?: Html | string, now = new Date(platform.now())): Html {
   const instant = now.toISOString();
-  return html`<div class="footer">${before && html`${before}<br>`}Imprimé le ${formatDate(instant)} à ${formatHeure(instant)}<br>Application mobile ZUVI</div>`;
+  return html`<div class="footer">${before && html`${asPrinted(before)}<br>`}Imprimé le ${formatDate(instant)} à ${formatHeure(instant)}<br>Application mobile ZUVI</div>`;
 }
 
 /** Label on the left, value on the right. */
-export const ticketRow = (label: string, value: string): Html =>
-  html`<div class="row"><span>${label}</span><span>${value}</span></div>`;
+export const ticketRow = (label: string, value: Html | string): Html =>
+  html`<div class="row"><span>${label}</span><span>${asPrinted(value)}</span></div>`;
 
 /** Any paper but the wide one takes the narrow sizes. */
 export function ticketStyles(paper: FormatPapier): string {

@@ -1,4 +1,7 @@
 /** A short message for what has no place on the page, such as printing. At most one is shown. */
+import { platform } from '../link/platform';
+import { safely } from '../link/safely';
+
 const TOAST_ID = 'zuvi-print-banner';
 const TOAST_MS = 8000;
 
@@ -11,7 +14,8 @@ export function afficherErreurImpression(text: string): void {
 }
 
 function show(text: string, role: 'status' | 'alert', classes: string): void {
-  try {
+  // There may be no page to write on yet.
+  safely(() => {
     document.getElementById(TOAST_ID)?.remove();
     const toast = document.createElement('div');
     toast.id = TOAST_ID;
@@ -21,8 +25,6 @@ function show(text: string, role: 'status' | 'alert', classes: string): void {
     toast.textContent = text;
     toast.addEventListener('click', () => toast.remove());
     document.body.appendChild(toast);
-    setTimeout(() => toast.remove(), TOAST_MS);
-  } catch {
-    // No page to write on yet.
-  }
+    platform.after(TOAST_MS, () => toast.remove());
+  });
 }

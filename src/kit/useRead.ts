@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import { platform } from '../link/platform';
 import { derniereLecture } from './derniereLecture';
+import { UNREADABLE_ANSWER } from './erreurLecture';
 import { useLatest } from './useLatest';
 
 export interface ReadOptions<T> {
@@ -11,10 +12,8 @@ export interface ReadOptions<T> {
   read: () => Promise<T>;
   /** Called with the answer that is shown. */
   accept?: (data: T) => void;
-  /** Shown when a failure brings no message. */
-  failure: string;
-  /** The error stays until a read succeeds, not only until the next one starts. */
-  keepsError?: boolean;
+  /** Told when a failure brings no message. */
+  failure?: string;
 }
 
 export interface Read<T> {
@@ -24,9 +23,9 @@ export interface Read<T> {
   loading: boolean;
   /** A read is running, the first one included. */
   reading: boolean;
-  /** Why the last read failed, as the user is told. */
+  /** Why the last read failed, as the user is told. It stays until a read succeeds. */
   error: string | null;
-  /** The failure itself: its status tells a missing record from a lost link. */
+  /** The failure itself, for `isMissing` and for banners: a missing record is no lost link. */
   cause: unknown;
   /** When `data` was read, in ms. */
   readAt: number | null;
@@ -48,14 +47,14 @@ export function useRead<T>(options: ReadOptions<T>): Read<T> {
       if (!latest.estLaDerniere(number)) return;
       setStored((before) => ({ ...(before.of === asked.of ? before : unread(asked)), ...changes }));
     };
-    change({ reading: true, ...(!asked.keepsError && NO_ERROR) });
+    change({ reading: true });
     try {
       const data = await asked.read();
       if (latest.estLaDerniere(number)) asked.accept?.(data);
-      change({ data, loading: false, reading: false, readAt: platform.now(), ...NO_ERROR });
+      change({ data, loading: false, reading: false, readAt: platform.now(), error: null, cause: undefined });
       return data;
     } catch (cause) {
-      const error = (cause as Error | null)?.message || asked.failure;
+      const error = (cause as Error | null)?.message || asked.failure || UNREADABLE_ANSWER;
       change({ loading: false, reading: false, error, cause });
       return null;
     }
@@ -71,13 +70,12 @@ export function useRead<T>(options: ReadOptions<T>): Read<T> {
 
 type Stored<T> = Omit<Read<T>, 'refresh'> & { of: string };
 
-const NO_ERROR = { error: null, cause: undefined };
-
 const unread = <T>({ of, known }: ReadOptions<T>): Stored<T> => ({
   of,
   data: known,
   loading: known === undefined,
   reading: of !== '',
   readAt: null,
-  ...NO_ERROR,
+  error: null,
+  cause: undefined,
 });

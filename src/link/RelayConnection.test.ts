@@ -154,13 +154,17 @@ describe('joining the room', () => {
     expect(phone.sockets).toHaveLength(7);
   });
 
-  test('does not reconnect while the page is hidden, but at once when it is looked at', async () => {
+  test.each([
+    ['is looked at', () => phone.setVisible(true)],
+    ['is told so by the phone, while it still counts as hidden', async () => phone.emit('zuvi-resume')],
+  ])('does not reconnect while the page is hidden, but at once when it %s', async (_, comeBack) => {
     await connected();
     await phone.setVisible(false);
     last().drop();
     await phone.advance(60_000);
+    phone.emit('online');
     expect(phone.sockets).toHaveLength(1);
-    await phone.setVisible(true);
+    await comeBack();
     expect(phone.sockets).toHaveLength(2);
   });
 });
@@ -404,6 +408,24 @@ describe('leaving', () => {
     await phone.setVisible(true);
     await phone.advance(60_000);
     expect(phone.sockets).toHaveLength(1);
+  });
+
+  test('sleep that is asked while the link opens comes after it, and after the request that waits for it', async () => {
+    relay.connect().catch(() => {});
+    relay.veille();
+    await phone.advance(0);
+    expect(last().closed).toEqual({ code: 1000, reason: 'veille' });
+
+    const payment = pay();
+    relay.veille();
+    await phone.advance(0);
+    expect(last().closed).toBeUndefined();
+    answer(requests()[0]!, 'paid');
+    await phone.settle();
+    expect(payment.value).toMatchObject({ body: 'paid' });
+    expect(last().closed?.reason).toBe('veille');
+    await phone.advance(60_000);
+    expect(phone.sockets).toHaveLength(2);
   });
 
   test('a link that is wanted again while it is still being opened is kept up', async () => {

@@ -12,9 +12,11 @@ import {
   withEtag,
   withoutQuery,
 } from './envelope';
+import { messageOf } from './errors';
 import { age, platform, SOCKET_OPEN, type SocketLike, type Stop } from './platform';
 import { isUnknownRoom, MESSAGES_RELAI, messageErreurRelai } from './relayTexts';
-import { getPairingToken, safely } from './session';
+import { safely } from './safely';
+import { getPairingToken } from './session';
 
 /** The failure of a request that certainly never left the phone. */
 export class UnsentError extends Error {}
@@ -66,7 +68,8 @@ export class RelayConnection {
   readonly request: Send;
 
   private readonly relayUrl: string;
-  private roomCode = '';
+  /** Read from the phone when it is first needed. */
+  private roomCode?: string;
   /** The live socket: joined and usable. */
   private ws?: SocketLike;
   private connectingPromise?: Promise<SocketLike>;
@@ -79,7 +82,7 @@ export class RelayConnection {
   private reconnectAttempt = 0;
   private reconnectTimer?: Stop;
   /** A phone that never joined a room may hold a mistyped code: it is told so, and gives up in the end. */
-  private hasEverConnected: boolean;
+  private hasEverConnected = false;
 
   private watchTimer?: Stop;
   private lastTick = 0;
@@ -91,19 +94,21 @@ export class RelayConnection {
   constructor(
     relayUrl = RELAY_URL,
     private readonly etagCache = new EtagCache(),
+    private readonly storedCode = () => '',
   ) {
     this.relayUrl = relayUrl.replace(/\/$/, '');
     this.request = withEtag(etagCache, (...request) => this.send(...request));
-    this.hasEverConnected = Boolean(safely(getPairingToken));
   }
 
   /** Follows the network, the page and the session until the result is called. */
   ecouter(): Stop {
+    this.hasEverConnected ||= Boolean(safely(getPairingToken));
     const resume = () => this.resume();
     const stops = [
       platform.on('online', resume),
       platform.onConnection(resume),
-      platform.on('zuvi-resume', resume),
+      // The native part may tell of the return before the page counts as visible.
+      platform.on('zuvi-resume', () => this.resume(true)),
       platform.onVisibility(() => {
         if (platform.visible()) resume();
       }),
@@ -115,12 +120,13 @@ export class RelayConnection {
   }
 
   getRoomCode(): string {
+    this.roomCode ??= cleanCode(safely(this.storedCode) ?? '');
     return this.roomCode;
   }
 
   /** Another code leaves the old room at once: a check or a PIN meant for the new server must not reach the old one. */
   setRoomCode(code: string): void {
-    const next = code.trim().toUpperCase();
+    const next = cleanCode(code);
     if (next === this.roomCode) return;
     this.roomCode = next;
     this.leaveRoom();
@@ -142,9 +148,9 @@ export class RelayConnection {
 
   /** Gives the live socket, joining the room first if needed. All callers share one attempt. */
   async connect(): Promise<SocketLike> {
-    if (!this.roomCode) throw new UnsentError('Code serveur non configuré');
+    const room = this.getRoomCode().replace(/\s/g, '');
+    if (!room) throw new UnsentError('Code serveur non configuré');
     this.veilleApresAttente = false;
-    const room = this.roomCode.replace(/\s/g, '');
     const refusal = codeRefusal(room);
     this.shouldReconnect = !refusal;
     if (refusal) throw new UnsentError(refusal);
@@ -161,10 +167,10 @@ export class RelayConnection {
     this.leaveRoom();
   }
 
-  /** Sleeps while the phone works over the Wi-Fi, once the last request has ended. */
+  /** Sleeps while the phone works over the Wi-Fi, once an attempt under way and the last request have ended. */
   veille(): void {
-    this.veilleApresAttente = this.awaitsAnswer();
-    if (this.veilleApresAttente) return;
+    this.veilleApresAttente = this.awaitsAnswer() || this.connectingPromise !== undefined;
+    if (this.awaitsAnswer()) return;
     this.shouldReconnect = false;
     this.cancelReconnect();
     this.drop(MSG_CLOSED, 1000, 'veille');
@@ -184,7 +190,7 @@ export class RelayConnection {
       ws = platform.openSocket(relayAddress(this.relayUrl, platform.page));
     } catch (error) {
       this.afterConnectFailure(false);
-      return Promise.reject(new UnsentError(`Impossible d'ouvrir la connexion: ${errorText(error)}`));
+      return Promise.reject(new UnsentError(`Impossible d'ouvrir la connexion: ${messageOf(error)}`));
     }
 
     this.connectingPromise = new Promise((resolve, reject) => {
@@ -240,6 +246,8 @@ export class RelayConnection {
     this.lastRx = this.lastPingAt = platform.now();
     this.startWatch();
     this.notifyListeners();
+    // Whoever waited for this link sends first.
+    if (this.veilleApresAttente) platform.after(0, () => this.veilleSiLibre());
   }
 
   private onCut(ws: SocketLike): void {
@@ -269,9 +277,9 @@ export class RelayConnection {
   }
 
   /** A hidden page opens nothing: it reconnects when it is looked at again. */
-  private reconnect(): void {
+  private reconnect(mayOpen = platform.visible()): void {
     this.cancelReconnect();
-    if (this.shouldReconnect && platform.visible()) this.connect().catch(() => {});
+    if (this.shouldReconnect && mayOpen) this.connect().catch(() => {});
   }
 
   // Leaving
@@ -303,9 +311,9 @@ export class RelayConnection {
   // Watching the link
 
   /** The network or the user is back: is the link still there? */
-  private resume(): void {
+  private resume(mayOpen?: boolean): void {
     if (this.isConnected()) void this.checkAlive();
-    else this.reconnect();
+    else this.reconnect(mayOpen);
   }
 
   private startWatch(): void {
@@ -402,7 +410,7 @@ export class RelayConnection {
         ws.send(JSON.stringify(frame));
       } catch (error) {
         this.endRequest(requestId);
-        reject(new Error(`Échec d'envoi: ${errorText(error)}`));
+        reject(new Error(`Échec d'envoi: ${messageOf(error)}`));
       }
     });
   }
@@ -492,4 +500,4 @@ function unfrozenTimeout(ms: number, action: () => void): Stop {
 
 const close = (ws: SocketLike, code?: number, reason?: string) => safely(() => ws.close(code, reason));
 const textOrEmpty = (value: unknown) => (typeof value === 'string' ? value : '');
-const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error));
+const cleanCode = (code: string) => code.trim().toUpperCase();

@@ -1,10 +1,13 @@
+/** Pairing, sign-in, and what follows them: the user read again, the phone reset. */
 import { apiRequest } from './apiRequest';
+import { messageOf } from './errors';
 import { oublierWifiLocal } from './etatWifi';
 import { STORAGE_KEYS } from './keys';
 import { forgetAllMarkers } from './markers';
 import { refreshNetworkInfo } from './networkInfo';
 import { age, platform, type Stop } from './platform';
 import { lireCodeServeur, oublierCodeServeur } from './relay';
+import { safely } from './safely';
 import {
   clearLogoutReason,
   clearSession,
@@ -14,9 +17,9 @@ import {
   type MobileUser,
   modeleTelephone,
   openSession,
-  safely,
   setCurrentUser,
   setPairingToken,
+  withTexts,
 } from './session';
 
 /** Makes this phone known to the server computer whose code is stored, with the PIN shown there. */
@@ -47,14 +50,14 @@ export async function login(username: string, password: string): Promise<MobileU
     skipAuth: true,
   });
   if (!answer?.token) throw new Error('Réponse serveur invalide (token manquant)');
-  const user: MobileUser = {
+  const user = withTexts({
     id: answer.id,
     username: answer.username,
-    fullName: answer.fullName || answer.username,
+    fullName: answer.fullName ?? '',
     role: answer.role,
     warehouseIds: listOrNull(answer.warehouseIds) ?? [],
     modules: listOrNull(answer.modules),
-  };
+  });
   openSession(user, answer.token, answer.refreshToken);
   void refreshNetworkInfo(true);
   return user;
@@ -64,7 +67,6 @@ export async function login(username: string, password: string): Promise<MobileU
 export function reinitialiserTelephone(): void {
   clearSession();
   clearLogoutReason();
-  safely(() => platform.local.remove(STORAGE_KEYS.lastWarehouse));
   setPairingToken(null);
   // Before the Wi-Fi is forgotten: with a code still stored, the link would turn to the relay again.
   oublierCodeServeur();
@@ -79,7 +81,7 @@ export async function pingServer(): Promise<{ ok: true; mode: unknown } | { ok: 
     const answer = await apiRequest<{ mode?: unknown } | null>('/_network/ping', { skipAuth: true });
     return { ok: true, mode: answer?.mode };
   } catch (error) {
-    return { ok: false, error: (error instanceof Error && error.message) || 'Serveur injoignable' };
+    return { ok: false, error: messageOf(error) || 'Serveur injoignable' };
   }
 }
 
@@ -101,13 +103,13 @@ export async function rafraichirUtilisateur(): Promise<boolean> {
     // Read after the answer: another user may have signed in while it travelled.
     const user = currentUser();
     if (!user || received?.id !== user.id) return false;
-    const next: MobileUser = {
+    const next = withTexts({
       ...user,
       fullName: received.fullName || user.fullName,
       role: received.role || user.role,
       warehouseIds: listOrNull(received.warehouseIds) ?? user.warehouseIds ?? [],
       modules: listOrNull(received.modules),
-    };
+    });
     if (sameRights(user, next)) return false;
     setCurrentUser(next);
     safely(() => platform.emit('zuvi.user.updated'));

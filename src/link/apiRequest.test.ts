@@ -68,6 +68,12 @@ describe('how a request fails', () => {
       { message: 'x' },
       { message: LOST, peutEtreEnregistre: true },
     ],
+    // An error that has no text form.
+    [
+      { status: 502, body: { error: Object.create(null) } },
+      { status: 502, message: DISCONNECTED },
+      { status: 502, message: LOST, peutEtreEnregistre: true },
+    ],
     [{ status: 409, body: { error: 'Peut-être fait' } }, { message: 'Peut-être fait' }, { peutEtreEnregistre: true }],
     [{ status: 409, body: unique }, { message: technical }, { dejaEnregistre: true, brut: unique.error }],
     [{ status: 409, body: { error: `${unique.error}Number` } }, { message: technical }, { message: technical }],
@@ -175,7 +181,9 @@ describe('the sign-in token', () => {
       await apiRequest('/clients');
       return server.paths();
     };
-    expect(await sentFor(20 * HOUR)).toEqual(['/api/clients']);
+    // A clock that was set back makes no token old.
+    expect(await sentFor(-HOUR)).toEqual(['/api/clients']);
+    expect(await sentFor(21 * HOUR)).toEqual(['/api/clients']);
     const mark = 'zuvi.mobile.ecriture.payment.1';
     poserMarqueEcriture(mark, JSON.stringify({ envoye: true, creeLe: phone.now() - 11 * HOUR }));
     expect(await sentFor(1)).toEqual(['/api/clients']);

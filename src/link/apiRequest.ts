@@ -1,11 +1,11 @@
 import { choisirChemin, type ReponseTransport } from './choisirChemin';
 import { estEcriture } from './classification';
 import type { HeaderMap } from './envelope';
-import { ErreurApi, ErreurLiaison } from './errors';
-import { isValidIdempotencyKey, STORAGE_KEYS } from './keys';
+import { ErreurApi, ErreurLiaison, messageOf } from './errors';
+import { isValidIdempotencyKey } from './keys';
 import { langueInitiale } from './language';
 import { hasEcritureInDoubt } from './markers';
-import { platform } from './platform';
+import { safely } from './safely';
 import { messageErreurApi, msgSessionExpired, refusesPhone } from './serverTexts';
 import {
   clearSession,
@@ -15,14 +15,15 @@ import {
   getRefreshToken,
   msgCompteDesactive,
   noterHeureJeton,
-  safely,
   setAuthToken,
   setLogoutReason,
   setPairingToken,
   setRefreshToken,
   signInNumber,
+  storedMachineId,
   tokenAge,
 } from './session';
+import { shareRunning } from './shareRunning';
 import { msgReponseIllisible } from './wifiTexts';
 
 export interface ApiRequestOptions {
@@ -120,7 +121,7 @@ async function send(
     if (Number.isInteger(answer.status) && answer.status >= 100 && answer.status !== 304) return answer;
     throw new ErreurLiaison(msgReponseIllisible, { envoye: true, chemin: answer.chemin, code: 'TRAME_ILLISIBLE' });
   } catch (failure) {
-    const raw = (failure instanceof Error && failure.message) || 'Connexion relay échouée';
+    const raw = messageOf(failure) || 'Connexion relay échouée';
     if (ecriture && !(failure instanceof ErreurLiaison && !failure.envoye)) throw maybeRecorded(0, raw);
     throw withoutEffect(0, messageErreurApi(0, raw), ecriture, raw);
   }
@@ -129,7 +130,7 @@ async function send(
 function headersFor({ skipAuth, idempotencyKey }: ApiRequestOptions, isWrite: boolean): HeaderMap {
   const candidates = {
     'X-Pairing-Token': getPairingToken(),
-    'X-Machine-Id': platform.local.read(STORAGE_KEYS.machine),
+    'X-Machine-Id': storedMachineId(),
     'X-Zuvi-Langue': langueInitiale(),
     'X-Relay-Request': '1',
     Authorization: !skipAuth && getAuthToken() && `Bearer ${getAuthToken()}`,
@@ -168,23 +169,13 @@ const maybeRecorded = (status: number, brut: string) =>
 const withoutEffect = (status: number, reason: string, isWrite: boolean, brut = reason) =>
   isWrite ? new ErreurApi(0, `Rien n’a été enregistré : ${reason}`, { brut }) : new ErreurApi(status, reason, { brut });
 
-let renewal: { token: string; end: Promise<boolean> } | undefined;
+const shareRenewal = shareRunning<boolean>();
 
 /** Obtains a new access token; false when there is none to be had. Requests that need one at the same time share it. */
 export function refreshAuthToken(): Promise<boolean> {
   const token = getRefreshToken();
   if (!token || !getAuthToken()) return Promise.resolve(false);
-  if (renewal?.token === token) return renewal.end;
-  const thisOne = {
-    token,
-    end: renew(token)
-      .catch(() => false)
-      .finally(() => {
-        if (renewal === thisOne) renewal = undefined;
-      }),
-  };
-  renewal = thisOne;
-  return thisOne.end;
+  return shareRenewal(token, () => renew(token).catch(() => false));
 }
 
 async function renew(token: string): Promise<boolean> {

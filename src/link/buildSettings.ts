@@ -1,4 +1,4 @@
-/**
+/*
  * The settings of a build, read from the environment (see README). The practice business reads the same file
  * outside the bundler, where `import.meta.env` does not exist.
  */

@@ -12,7 +12,6 @@ describe('the route of a request', () => {
     sondeEnCours: false,
     relaiPossible: true,
     relaiEnDifficulte: false,
-    serveurLent: false,
   };
 
   test.each<[string, Partial<RouteFacts>, ReturnType<typeof chooseRoute>]>([
@@ -24,7 +23,6 @@ describe('the route of a request', () => {
     ['the awaited probe found nothing', { probeResult: 'injoignable', contactRecent: false }, 'relai'],
     ['one missed check', { etat: 'ok' }, 'relai'],
     ['unreachable', {}, 'relai'],
-    ['slow', { serveurLent: true }, 'wifi'],
     ['unreachable, and the relay too', { relaiEnDifficulte: true }, 'wifi'],
     ['refused, and the relay in trouble', { etat: 'desactive', relaiEnDifficulte: true }, 'relai'],
     ['unreachable without a relay', { relaiPossible: false }, 'wifi'],
@@ -53,6 +51,7 @@ async function load() {
   return {
     ...(await import('./choisirChemin')),
     ...(await import('./etatWifi')),
+    ...(await import('./wifiCertificates')),
     ...(await import('./wifiLocal')),
     ...(await import('./wifiTexts')),
     ...(await import('./RelayConnection')),

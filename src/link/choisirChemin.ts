@@ -7,16 +7,16 @@ import {
   type RequestEnvelope,
   withEtag,
 } from './envelope';
-import { ErreurLiaison, type Route } from './errors';
+import { ErreurLiaison, messageOf, type Route } from './errors';
 import {
-  estEmpreinteEtrangere,
+  etatWifi,
   marquerWifiOk,
+  noterEchecRelai,
   noterEchecWifi,
-  noterEmpreinteSuspecte,
   raisonWifi,
   relaiAutorise,
   relaiEnDifficulte,
-  transport,
+  wifiKnowledge,
   wifiUtilisable,
 } from './etatWifi';
 import { STORAGE_KEYS } from './keys';
@@ -26,8 +26,10 @@ import { type WifiState, wifiBloque } from './probe';
 import { UnsentError } from './RelayConnection';
 import { relay } from './relay';
 import { refusesPhone } from './serverTexts';
+import { storedMachineId } from './session';
+import { estEmpreinteEtrangere, noterEmpreinteSuspecte } from './wifiCertificates';
 import { lireChemin, lireWifiLocal, type RouteSetting } from './wifiLocal';
-import { demarrerSondesPeriodiques, sonderAdresses } from './wifiProbes';
+import { demarrerSondesPeriodiques, probeRunning, sonderAdresses } from './wifiProbes';
 import {
   messageErreurWifi,
   msgAdresseIntrouvable,
@@ -55,6 +57,11 @@ type RequestParts = [method: string, path: string, body: unknown, headers: Heade
 
 const OK_RECENT_MS = 30_000;
 const CONTACT_RECENT_MS = 10_000;
+/**
+ * A Wi-Fi whose probe is answered too late may swallow every request: the relay is tried first. Where the relay does not
+ * open, the slow Wi-Fi is all there is, and requests go there at once for this long.
+ */
+const RELAY_PAUSE_WHEN_SLOW_MS = 300_000;
 
 /**
  * Sends one request by the Wi-Fi or by the Internet relay. A write that may have reached the server computer by one
@@ -100,7 +107,6 @@ export interface RouteFacts {
   probeResult?: WifiState;
   relaiPossible: boolean;
   relaiEnDifficulte: boolean;
-  serveurLent: boolean;
 }
 
 /** "sonder": nobody knows yet; ask again with the result of a probe. */
@@ -111,19 +117,20 @@ export function chooseRoute(facts: RouteFacts): 'wifi' | 'relai' | 'sonder' | 'a
   }
   if (facts.probeResult === 'ok') return 'wifi';
   if (wifiBloque(facts.etat)) return facts.relaiPossible ? 'relai' : 'aucune';
-  // A slow road is better than one that is down.
-  return facts.relaiPossible && !facts.serveurLent && !facts.relaiEnDifficulte ? 'relai' : 'wifi';
+  return facts.relaiPossible && !facts.relaiEnDifficulte ? 'relai' : 'wifi';
 }
 
-const currentFacts = (relaiPossible: boolean): RouteFacts => ({
-  etat: transport.etat,
-  okRecent: age(transport.dernierOk) < OK_RECENT_MS,
-  contactRecent: age(transport.dernierContact) <= CONTACT_RECENT_MS,
-  sondeEnCours: transport.sondeEnCours !== null,
-  relaiPossible,
-  relaiEnDifficulte: relaiEnDifficulte(),
-  serveurLent: transport.serveurLent,
-});
+function currentFacts(relaiPossible: boolean): RouteFacts {
+  const { etat, dernierOk, dernierContact, serveurLent } = wifiKnowledge();
+  return {
+    etat,
+    okRecent: age(dernierOk) < OK_RECENT_MS,
+    contactRecent: age(dernierContact) <= CONTACT_RECENT_MS,
+    sondeEnCours: probeRunning(),
+    relaiPossible,
+    relaiEnDifficulte: relaiEnDifficulte(serveurLent ? RELAY_PAUSE_WHEN_SLOW_MS : undefined),
+  };
+}
 
 // The three ways to go
 
@@ -134,8 +141,8 @@ async function byRelayElseWifi(request: RequestParts, setting: RouteSetting): Pr
   } catch (error) {
     const relayFailure = error as ErreurLiaison;
     if (relayFailure.code !== 'RELAI_CONNEXION') throw relayFailure;
-    if (wifiBloque(transport.etat)) {
-      const relayIsPrecise = transport.etat === 'pas_de_wifi' && !ECHECS_RELAI_GENERIQUES.test(relayFailure.message);
+    if (wifiBloque(etatWifi())) {
+      const relayIsPrecise = etatWifi() === 'pas_de_wifi' && !ECHECS_RELAI_GENERIQUES.test(relayFailure.message);
       throw relayIsPrecise ? relayFailure : noRoute(setting, 'RELAI_CONNEXION');
     }
     return envoyerParWifiAvecEtag(...request).catch((cause) => {
@@ -160,7 +167,7 @@ async function byWifiElseRelay(request: RequestParts, isWrite: boolean, onlyOnce
 }
 
 async function byWifiOnly(request: RequestParts, setting: RouteSetting): Promise<ReponseTransport> {
-  const doubtful = transport.etat !== 'ok';
+  const doubtful = etatWifi() !== 'ok';
   try {
     return await envoyerParWifiAvecEtag(...request);
   } catch (error) {
@@ -173,7 +180,7 @@ async function byWifiOnly(request: RequestParts, setting: RouteSetting): Promise
 }
 
 const noRoute = (setting: RouteSetting, code: string) =>
-  new ErreurLiaison(raisonWifi(setting), { envoye: false, chemin: null, code: transport.dernierCode ?? code });
+  new ErreurLiaison(raisonWifi(setting), { envoye: false, chemin: null, code: wifiKnowledge().dernierCode ?? code });
 
 /** What the relay says when it could not be reached, without saying why. */
 const ECHECS_RELAI_GENERIQUES =
@@ -207,7 +214,7 @@ export async function envoyerParRelai(
     try {
       await relay.connect();
     } catch (error) {
-      transport.dernierEchecRelai = platform.now();
+      noterEchecRelai();
       throw relayError(error, 'RELAI_CONNEXION', false);
     }
   }
@@ -219,7 +226,7 @@ export async function envoyerParRelai(
 }
 
 const relayError = (error: unknown, code: string, envoye: boolean) =>
-  new ErreurLiaison((error instanceof Error && error.message) || 'Connexion relay échouée', {
+  new ErreurLiaison(messageOf(error) || 'Connexion relay échouée', {
     envoye,
     chemin: 'internet',
     code,
@@ -251,7 +258,7 @@ export async function envoyerParWifi(
     empreinte,
     headers: {
       'X-Pairing-Token': headers['X-Pairing-Token'] ?? platform.local.read(STORAGE_KEYS.pairing) ?? '',
-      'X-Machine-Id': headers['X-Machine-Id'] ?? platform.local.read(STORAGE_KEYS.machine) ?? '',
+      'X-Machine-Id': headers['X-Machine-Id'] ?? storedMachineId() ?? '',
     },
     body: JSON.stringify(envelope),
     connectTimeoutMs: 4000,

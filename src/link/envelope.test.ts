@@ -104,6 +104,11 @@ test('a compressed body is unpacked, or fails', async () => {
   const packed = (text: string) => gzipSync(text).toString('base64');
   expect(await gunzipBase64Json(packed('{"nom":"Aïcha ’ 张"}'))).toEqual({ nom: 'Aïcha ’ 张' });
   expect(await gunzipBase64Json(packed(''))).toBeNull();
+  // As other programs write base64: in lines, and without "=" at the end.
+  for (const text of ['a', 'ab', 'abc']) {
+    const lines = packed(JSON.stringify(text)).replace(/=/g, '').replace(/.{10}/g, '$&\r\n');
+    expect(await gunzipBase64Json(lines)).toBe(text);
+  }
   for (const bad of ['é', btoa('plain'), packed('{'), packed('[1]').slice(0, 12)]) {
     await expect(gunzipBase64Json(bad)).rejects.toThrow();
   }

@@ -135,11 +135,15 @@ for (const [value, digit] of [...'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrst
   BASE64_DIGITS[digit.charCodeAt(0)] = value;
 }
 
+const BASE64_BREAKS = ['\n', '\r', ' ', '\t', '\f'];
+
 /**
- * By hand, since megabytes pass here: three times as fast as `atob` and a copy of its text. A wrong character counts as
- * a zero: the checksum of the gzip finds it.
+ * Reads what `atob` reads, line breaks and a missing "=" included. By hand, since megabytes pass here: three times as
+ * fast as `atob` and a copy of its text. A wrong character counts as a zero: the checksum of the gzip finds it.
  */
-function bytesOfBase64(text: string): Uint8Array<ArrayBuffer> {
+function bytesOfBase64(received: string): Uint8Array<ArrayBuffer> {
+  // Looking for each is much faster than replacing, and hardly any answer has one.
+  const text = BASE64_BREAKS.some((one) => received.includes(one)) ? received.replace(/[\n\r \t\f]+/g, '') : received;
   const bytes = new Uint8Array(Math.ceil(text.length / 4) * 3);
   for (let i = 0, j = 0; i < text.length; i += 4) {
     const bits =
@@ -152,7 +156,7 @@ function bytesOfBase64(text: string): Uint8Array<ArrayBuffer> {
     bytes[j++] = bits;
   }
   const padding = text.endsWith('==') ? 2 : text.endsWith('=') ? 1 : 0;
-  return bytes.subarray(0, bytes.length - padding);
+  return bytes.subarray(0, Math.floor(((text.length - padding) * 3) / 4));
 }
 
 function readHeader(headerFields: Record<string, unknown>, name: string): unknown {

@@ -1,4 +1,4 @@
-/** Why a request never reached a page as an answer. Pages receive `ErreurApi`; `ErreurLiaison` stays in `link/`. */
+/* Why a request never reached a page as an answer. Pages receive `ErreurApi`; `ErreurLiaison` stays in `link/`. */
 
 interface ApiErrorOptions {
   dejaEnregistre?: unknown;

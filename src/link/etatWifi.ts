@@ -1,9 +1,17 @@
+/**
+ * What the phone knows of the Wi-Fi, and what follows from it: the link state that the screens show, and whether the
+ * relay sleeps. Whoever learns something tells it here, by one of the functions under "What happened"; nothing else
+ * changes this knowledge. None of it is stored: each start of the page finds out anew.
+ */
 import type { Route } from './errors';
 import { STORAGE_KEYS } from './keys';
 import { age, platform, type Stop } from './platform';
 import { pontLanPresent } from './pontLan';
 import { stateFromCode, type WifiState } from './probe';
 import { isRelayConnected, lireCodeServeur, relay } from './relay';
+import { safely } from './safely';
+import { storedMachineId } from './session';
+import { clearSuspicion, forgetCertificates, forgetSuspects } from './wifiCertificates';
 import {
   clearWifiLocal,
   ecrireChemin,
@@ -35,75 +43,74 @@ export interface EtatLiaison {
   wifi: WifiState | 'absent' | 'pont_absent';
 }
 
-const RELAY_FAILURE_RECENT_MS = 30_000;
-const MAX_FINGERPRINTS = 8;
+/** How the server computer says that its door for phones on the Wi-Fi stands. */
+export type DoorCode = 'OK' | 'PORT_FERME' | 'DESACTIVE' | 'SERVEUR_ANCIEN';
 
-/** What the phone knows of the Wi-Fi. Nothing of it is stored: each start of the page finds out anew. */
-export const transport = {
-  etat: 'inconnu' as WifiState,
-  /** When the state last became ok. */
-  dernierOk: 0,
-  /** When the Wi-Fi last told something, good or bad. */
-  dernierContact: 0,
-  echecsVerification: 0,
-  dernierCode: null as string | null,
+interface WifiKnowledge {
+  readonly etat: WifiState;
+  /** When the Wi-Fi was last found working. */
+  readonly dernierOk: number;
+  /** When it last told something, good or bad. */
+  readonly dernierContact: number;
+  /** Why it last failed. */
+  readonly dernierCode: string | null;
   /** The last probe failed because the server computer answered too late. */
+  readonly serveurLent: boolean;
+}
+
+const NOTHING_KNOWN: WifiKnowledge = {
+  etat: 'inconnu',
+  dernierOk: 0,
+  dernierContact: 0,
+  dernierCode: null,
   serveurLent: false,
-  sondeEnCours: null as { cle: string; resultat: Promise<WifiState> } | null,
-  rotation: 0,
-  /** Certificates met at the server computer's addresses and not judged yet. */
-  empreintesSuspectes: [] as string[],
-  /** Certificates known to belong to other devices than the server computer with the certificate `pour`. */
-  empreintesEtrangeres: { pour: '', empreintes: [] as string[] },
-  /** What the server computer itself last said about phones on its Wi-Fi. */
-  infoWifiActif: null as boolean | null,
-  codeInfoWifi: null as 'OK' | 'PORT_FERME' | 'DESACTIVE' | 'SERVEUR_ANCIEN' | null,
-  dernierEchecRelai: 0,
-  relaiEnVeille: false,
-  dernierChemin: null as Route | null,
-  derniereNotification: '',
 };
+const RELAY_FAILURE_RECENT_MS = 30_000;
+
+let known = NOTHING_KNOWN;
+let doorCode: DoorCode | null = null;
+/** When the relay last did not open; 0 once it has. */
+let relayFailedAt = 0;
 
 // Reading the state
 
-export const etatWifi = (): WifiState => transport.etat;
-export const wifiEnDelai = (): boolean => transport.etat === 'injoignable' && transport.dernierCode === 'DELAI';
-export const serveurTropAncien = (): boolean =>
-  transport.etat === 'desactive' && transport.dernierCode === 'SERVEUR_ANCIEN';
+export const wifiKnowledge = (): WifiKnowledge => known;
+export const etatWifi = (): WifiState => known.etat;
+export const wifiEnDelai = (): boolean => known.etat === 'injoignable' && known.dernierCode === 'DELAI';
+export const serveurTropAncien = (): boolean => known.etat === 'desactive' && known.dernierCode === 'SERVEUR_ANCIEN';
+export const codeInfoWifi = (): DoorCode | null => doorCode;
 
 export function codeErreurWifi(): string | null {
-  const { etat, dernierCode, infoWifiActif } = transport;
+  const { etat, dernierCode } = known;
   // The server computer says that its port is open: the phone is on another network.
   const elsewhere =
-    dernierCode === 'PORT_FERME' && etat === 'injoignable' && infoWifiActif && relaiAutorise(lireChemin());
+    dernierCode === 'PORT_FERME' && etat === 'injoignable' && doorCode === 'OK' && relaiAutorise(lireChemin());
   return elsewhere ? 'INJOIGNABLE' : dernierCode;
 }
 
 /** The phone has all it needs to try the Wi-Fi. */
-export function wifiUtilisable(setting: RouteSetting): boolean {
-  return (
-    setting !== 'internet' &&
-    pontLanPresent() &&
-    lireWifiLocal() !== null &&
-    /^[0-9a-f]{64}$/.test(platform.local.read(STORAGE_KEYS.pairing) ?? '') &&
-    /^[A-Za-z0-9-]{1,128}$/.test(platform.local.read(STORAGE_KEYS.machine) ?? '')
-  );
-}
+export const wifiUtilisable = (setting: RouteSetting): boolean =>
+  setting !== 'internet' &&
+  pontLanPresent() &&
+  lireWifiLocal() !== null &&
+  /^[0-9a-f]{64}$/.test(platform.local.read(STORAGE_KEYS.pairing) ?? '') &&
+  storedMachineId() !== null;
 
 export const relaiAutorise = (setting: RouteSetting): boolean => setting !== 'wifi' && lireCodeServeur() !== '';
 
-export const relaiEnDifficulte = (): boolean =>
-  !isRelayConnected() && (!platform.online() || age(transport.dernierEchecRelai) < RELAY_FAILURE_RECENT_MS);
+/** Trying the relay now would most likely cost its time limit. */
+export const relaiEnDifficulte = (recentMs = RELAY_FAILURE_RECENT_MS): boolean =>
+  !isRelayConnected() && (!platform.online() || age(relayFailedAt) < recentMs);
 
 /** A slow server computer on the Wi-Fi is still the best road when the Internet is none. */
 export function lenteurToleree(setting: RouteSetting, usable: boolean): boolean {
   const relayReady = relaiAutorise(setting) && platform.online() && isRelayConnected();
-  return usable && transport.etat === 'injoignable' && transport.serveurLent && !relayReady;
+  return usable && known.etat === 'injoignable' && known.serveurLent && !relayReady;
 }
 
 /** The sentence that says why the Wi-Fi cannot serve now. */
 export function raisonWifi(setting: RouteSetting): string {
-  const { etat, dernierCode } = transport;
+  const { etat, dernierCode } = known;
   if (setting === 'wifi' && (etat === 'injoignable' || etat === 'inconnu')) return msgWifiSeulInjoignable;
   if (etat === 'empreinte') return msgCertificatChange;
   if (etat === 'desactive') return serveurTropAncien() ? msgServeurAncien : msgTelephonesWifiDesactives;
@@ -118,107 +125,73 @@ export function raisonWifi(setting: RouteSetting): string {
 export function etatLiaison(): EtatLiaison {
   const reglage = lireChemin();
   const usable = wifiUtilisable(reglage);
-  const wifiServes = usable && (transport.etat === 'ok' || lenteurToleree(reglage, usable));
+  const wifiServes = usable && (known.etat === 'ok' || lenteurToleree(reglage, usable));
   const withoutRelay = reglage === 'wifi' || (usable && !relaiAutorise(reglage));
   const chemin = wifiServes || (withoutRelay && usable) ? 'wifi' : withoutRelay ? null : 'internet';
   return {
     enLigne: chemin === 'internet' ? platform.online() && isRelayConnected() : wifiServes,
     chemin,
     reglage,
-    wifi: usable ? transport.etat : pontLanPresent() ? 'absent' : 'pont_absent',
+    wifi: usable ? known.etat : pontLanPresent() ? 'absent' : 'pont_absent',
   };
 }
 
-const subscribers = new Set<(state: EtatLiaison) => void>();
-
-export function onEtatLiaison(subscriber: (state: EtatLiaison) => void): Stop {
-  subscribers.add(subscriber);
-  return () => void subscribers.delete(subscriber);
-}
-
-// Changing the state
-
-/** After every change of state, setting, network or relay: lets the relay sleep or wakes it, and tells the screens. */
-export function notifierLiaison(): void {
-  try {
-    adaptRelay(etatLiaison());
-    const state = etatLiaison();
-    const key = [state.enLigne, state.chemin, state.reglage, state.wifi, codeErreurWifi()].join('|');
-    if (key === transport.derniereNotification) return;
-    transport.derniereNotification = key;
-    for (const subscriber of [...subscribers]) {
-      // A listener changed the state: everybody has been told the newer one.
-      if (key !== transport.derniereNotification) return;
-      tell(subscriber, state);
-    }
-  } catch {
-    // Storage that refuses: the screens keep what they show.
-  }
-}
-
-/** The relay calls `notifierLiaison` in its turn: the new route is noted before it is asked for anything. */
-function adaptRelay({ chemin, wifi, reglage }: EtatLiaison): void {
-  const { dernierChemin } = transport;
-  transport.dernierChemin = chemin;
-  if (chemin === 'wifi' && dernierChemin !== 'wifi') {
-    transport.relaiEnVeille = true;
-    relay.veille();
-  } else if (chemin === 'internet' && transport.relaiEnVeille && wifi !== 'inconnu' && relaiAutorise(reglage)) {
-    transport.relaiEnVeille = false;
-    relay.connect().catch(() => {});
-  }
-}
-
-function tell(subscriber: (state: EtatLiaison) => void, state: EtatLiaison): void {
-  try {
-    subscriber(state);
-  } catch {
-    // One failing screen does not keep the others in the dark.
-  }
-}
-
-export function changerEtatWifi(state: WifiState, code: string | null = transport.dernierCode): void {
-  transport.etat = state;
-  transport.dernierCode = code;
-  if (state === 'ok') {
-    transport.dernierOk = platform.now();
-    transport.dernierCode = null;
-    transport.echecsVerification = 0;
-    transport.serveurLent = false;
-    transport.empreintesSuspectes = [];
-  }
-  notifierLiaison();
-}
+// What happened
 
 /** The server computer answered over the Wi-Fi. */
 export function marquerWifiOk(): void {
-  transport.dernierContact = platform.now();
+  known = { ...known, dernierContact: platform.now() };
   changerEtatWifi('ok');
 }
 
-/** False when the failure only concerns its own request and says nothing about the Wi-Fi. */
+/** A request failed over the Wi-Fi. False when that only concerns the request and says nothing about the Wi-Fi. */
 export function noterEchecWifi(code: string): boolean {
-  const wasSlow = transport.serveurLent;
-  transport.serveurLent = false;
+  const wasSlow = known.serveurLent;
   const state = stateFromCode(code);
-  if (state) {
-    transport.dernierContact = platform.now();
-    changerEtatWifi(state, code);
-  } else if (wasSlow) {
-    notifierLiaison();
-  }
+  known = { ...known, serveurLent: false, dernierContact: state ? platform.now() : known.dernierContact };
+  if (state) changerEtatWifi(state, code);
+  else if (wasSlow) notifierLiaison();
   return state !== undefined;
 }
 
-/** Everything known of the Wi-Fi is to be found out anew. The caller tells the screens. */
+/** No address answered a probe as it should. Without a conclusion, the state stays as it was. */
+export function noterSondePerdue(conclusion?: { state: WifiState; code: string }): void {
+  known = { ...known, dernierContact: platform.now() };
+  if (!conclusion) return;
+  known = { ...known, serveurLent: conclusion.code === 'DELAI' };
+  changerEtatWifi(conclusion.state, conclusion.code);
+}
+
+/** The server computer told how its door for phones stands. */
+export function noterInfoWifi(code: DoorCode): void {
+  doorCode = code;
+  const refusesPhones = code === 'DESACTIVE' || code === 'SERVEUR_ANCIEN';
+  if (refusesPhones && lireWifiLocal()) changerEtatWifi('desactive', code);
+  else notifierLiaison();
+}
+
+/** The server computer still has the certificate `reference`: the others met at its addresses are other devices'. */
+export function confirmerEmpreintesEtrangeres(reference: string): void {
+  if (!clearSuspicion(reference)) return;
+  known = { ...known, serveurLent: false };
+  changerEtatWifi('injoignable', 'AUTRE_APPAREIL');
+}
+
+/** A request found the relay closed and could not open it. */
+export function noterEchecRelai(): void {
+  relayFailedAt = platform.now();
+}
+
+export function noterRelai(connected: boolean): void {
+  if (connected) relayFailedAt = 0;
+  notifierLiaison();
+}
+
+/** Everything known of the Wi-Fi is to be found out anew. */
 export function resetWifi(): void {
-  transport.etat = 'inconnu';
-  transport.dernierOk = 0;
-  transport.dernierContact = 0;
-  transport.echecsVerification = 0;
-  transport.dernierCode = null;
-  transport.serveurLent = false;
-  transport.empreintesSuspectes = [];
+  known = NOTHING_KNOWN;
+  forgetSuspects();
+  notifierLiaison();
 }
 
 /** The phone is no longer set up for the Wi-Fi. `parLaPersonne`: nor is it set up again by itself for that certificate. */
@@ -228,38 +201,65 @@ export function oublierWifiLocal({ parLaPersonne = false } = {}): void {
   if (parLaPersonne && config) keepWifiOublie(config.empreinte);
   else effacerWifiOublie();
   if (lireChemin() === 'wifi') ecrireChemin('auto');
+  forgetCertificates();
+  doorCode = null;
   resetWifi();
-  transport.empreintesEtrangeres = { pour: '', empreintes: [] };
-  transport.infoWifiActif = null;
-  transport.codeInfoWifi = null;
+}
+
+export function changerEtatWifi(etat: WifiState, code: string | null = known.dernierCode): void {
+  known = { ...known, etat, dernierCode: code };
+  if (etat === 'ok') {
+    known = { ...known, dernierOk: platform.now(), dernierCode: null, serveurLent: false };
+    forgetSuspects();
+  }
   notifierLiaison();
 }
 
-// Certificates met at the server computer's addresses
+// Telling it
 
-export function noterEmpreinteSuspecte(fingerprint: string | undefined): void {
-  if (fingerprint) transport.empreintesSuspectes = latest([...transport.empreintesSuspectes, fingerprint]);
+const subscribers = new Set<(state: EtatLiaison) => void>();
+let lastTold = '';
+
+export function onEtatLiaison(subscriber: (state: EtatLiaison) => void): Stop {
+  subscribers.add(subscriber);
+  return () => void subscribers.delete(subscriber);
 }
 
-export const estEmpreinteEtrangere = (reference: string, fingerprint: string | undefined): boolean =>
-  transport.empreintesEtrangeres.pour === reference &&
-  transport.empreintesEtrangeres.empreintes.includes(fingerprint ?? '');
-
-export function retenirEmpreintesEtrangeres(reference: string, fingerprints: string[]): void {
-  const { pour, empreintes: known } = transport.empreintesEtrangeres;
-  const added = fingerprints.filter((fingerprint) => fingerprint && fingerprint !== reference);
-  const kept = pour === reference ? known : [];
-  transport.empreintesEtrangeres = { pour: reference, empreintes: latest([...kept, ...added]) };
+/** After every change of state, setting, network or relay: lets the relay sleep or wakes it, and tells the screens. */
+export function notifierLiaison(): void {
+  // Storage that refuses: the screens keep what they show.
+  safely(() => {
+    adaptRelay();
+    const state = etatLiaison();
+    const key = [state.enLigne, state.chemin, state.reglage, state.wifi, codeErreurWifi()].join('|');
+    if (key === lastTold) return;
+    lastTold = key;
+    for (const subscriber of [...subscribers]) {
+      // A listener changed the state: everybody has been told the newer one.
+      if (key !== lastTold) return;
+      safely(() => subscriber(state));
+    }
+  });
 }
 
-/** The server computer still has the certificate `reference`: the others belong to other devices. */
-export function confirmerEmpreintesEtrangeres(reference: string): void {
-  const suspects = transport.empreintesSuspectes.filter((fingerprint) => fingerprint !== reference);
-  transport.empreintesSuspectes = [];
-  if (suspects.length === 0) return;
-  retenirEmpreintesEtrangeres(reference, suspects);
-  transport.serveurLent = false;
-  changerEtatWifi('injoignable', 'AUTRE_APPAREIL');
-}
+let relayAsleep = false;
 
-const latest = (fingerprints: string[]) => [...new Set(fingerprints)].slice(-MAX_FINGERPRINTS);
+/**
+ * | the Wi-Fi | the relay |
+ * | --- | --- |
+ * | serves, or is the only road allowed | sleeps |
+ * | is not known yet | stays as it is |
+ * | does not serve, or slowly | is open, so that it can take over |
+ *
+ * Only a change counts: a request that falls back on the relay keeps it open while the Wi-Fi serves.
+ */
+function adaptRelay(): void {
+  const { wifi, reglage } = etatLiaison();
+  if (wifi === 'inconnu' && relaiAutorise(reglage)) return;
+  const maySleep = wifi === 'ok' || !relaiAutorise(reglage);
+  if (maySleep === relayAsleep) return;
+  // The relay calls `notifierLiaison` in its turn: noted before it is asked for anything.
+  relayAsleep = maySleep;
+  if (maySleep) relay.veille();
+  else relay.connect().catch(() => {});
+}

@@ -1,5 +1,6 @@
 import { STORAGE_KEYS } from './keys';
 import { platform, type Stop } from './platform';
+import { safely } from './safely';
 
 export type LanguageCode = 'fr' | 'en' | 'de' | 'zh' | 'hi' | 'ar';
 
@@ -26,18 +27,10 @@ export function langueValide(value: unknown): value is LanguageCode {
 
 /** The user's choice, else the phone's first language that the application speaks, else French. */
 export function langueInitiale(): LanguageCode {
-  const chosen = chosenLanguage();
+  const chosen = safely(() => platform.local.read(STORAGE_KEYS.language));
   if (langueValide(chosen)) return chosen;
   const phoneLanguages = platform.languages.map((language) => language.trim().toLowerCase().split(/[-_]/, 1)[0]);
   return phoneLanguages.find(langueValide) ?? 'fr';
-}
-
-function chosenLanguage(): string | null {
-  try {
-    return platform.local.read(STORAGE_KEYS.language);
-  } catch {
-    return null;
-  }
 }
 
 let shownLanguage: LanguageCode = 'fr';
@@ -53,14 +46,9 @@ export function onLanguageChange(action: () => void): Stop {
   return () => void subscribers.delete(action);
 }
 
+/** One page that cannot redraw does not keep the others in the old language. */
 export function notifyLanguage(): void {
-  for (const action of [...subscribers]) {
-    try {
-      action();
-    } catch {
-      // One page that cannot redraw must not keep the others in the old language.
-    }
-  }
+  for (const action of [...subscribers]) safely(action);
 }
 
 /** The translation loads catalogues and stands above this floor: it hands its loader in at start. */
@@ -91,10 +79,7 @@ export function appliquerLangue(code: string): Promise<boolean> {
 /** Applies the user's choice and keeps it for the next starts. */
 export function setLanguage(code: string): Promise<boolean> {
   if (!langueValide(code)) return Promise.resolve(false);
-  try {
-    platform.local.write(STORAGE_KEYS.language, code);
-  } catch {
-    // The choice then lasts as long as the page.
-  }
+  // Where it cannot be kept, the choice lasts as long as the page.
+  safely(() => platform.local.write(STORAGE_KEYS.language, code));
   return appliquerLangue(code);
 }

@@ -1,10 +1,10 @@
-import { platform } from './platform';
-import { safely } from './session';
-
 /**
  * The raw storage of the write markers: who is about to record something leaves a text here first, so that an
- * interruption cannot make the phone forget it. What the texts say is the business of `ecriture`.
+ * interruption cannot make the phone forget it. What the texts say is the journal's business.
  */
+import { platform } from './platform';
+import { safely } from './safely';
+
 export const PREFIXE_MARQUE_ECRITURE = 'zuvi.mobile.ecriture.';
 
 /** A marker older than this is forgotten: 12 h. */

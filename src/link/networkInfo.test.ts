@@ -34,6 +34,7 @@ async function load() {
     ...(await import('./networkInfo')),
     ...(await import('./etatWifi')),
     ...(await import('./wifiProbes')),
+    ...(await import('./wifiCertificates')),
     ...(await import('./wifiLocal')),
     ...(await import('./wifiTexts')),
     ...(await import('./relay')),

@@ -1,16 +1,17 @@
 import { apiRequest } from './apiRequest';
+/** What the server computer says of itself: how phones reach it, by which certificate, and its server code. */
 import {
-  changerEtatWifi,
   codeErreurWifi,
+  codeInfoWifi,
   confirmerEmpreintesEtrangeres,
+  type DoorCode,
   type EtatLiaison,
   etatLiaison,
-  notifierLiaison,
+  etatWifi,
+  noterInfoWifi,
   onEtatLiaison,
   raisonWifi,
   resetWifi,
-  retenirEmpreintesEtrangeres,
-  transport,
   wifiUtilisable,
 } from './etatWifi';
 import { age, platform, type Stop } from './platform';
@@ -18,6 +19,8 @@ import { parseObject, pontLanPresent } from './pontLan';
 import { FORMAT_CODE_SERVEUR } from './RelayConnection';
 import { enregistrerCodeServeur, lireCodeServeur, relay } from './relay';
 import { getAuthToken, getPairingToken } from './session';
+import { shareRunning } from './shareRunning';
+import { retenirEmpreintesEtrangeres } from './wifiCertificates';
 import {
   effacerWifiOublie,
   enregistrerWifiLocal,
@@ -34,8 +37,10 @@ import { messageErreurWifi, msgInternetOnly, msgWifiNotSetUp } from './wifiTexts
 
 const INTERVALLE_INFO_RESEAU = 600_000;
 
+/** When the information last arrived. */
 let derniereInfoReseau = 0;
-let infoReseauEnCours: { pairing: string; end: Promise<void> } | null = null;
+/** By pairing: what was asked of another server computer, before this pairing, is left to end by itself. */
+const share = shareRunning<void>();
 
 /**
  * Asks the server computer how phones reach it, and follows: a new address, port or certificate needs no user. Never
@@ -44,18 +49,8 @@ let infoReseauEnCours: { pairing: string; end: Promise<void> } | null = null;
 export async function refreshNetworkInfo(force = false): Promise<void> {
   const pairing = getPairingToken();
   if (!pontLanPresent() || !getAuthToken() || !pairing) return;
-  // One that was asked of another server computer, before this pairing, is left to end by itself.
-  if (infoReseauEnCours?.pairing === pairing) return infoReseauEnCours.end;
   if (!force && age(derniereInfoReseau) < INTERVALLE_INFO_RESEAU) return;
-  derniereInfoReseau = platform.now();
-  const running = {
-    pairing,
-    end: readNetworkInfo(pairing).finally(() => {
-      if (infoReseauEnCours === running) infoReseauEnCours = null;
-    }),
-  };
-  infoReseauEnCours = running;
-  return running.end;
+  return share(pairing, () => readNetworkInfo(pairing));
 }
 
 async function readNetworkInfo(pairing: string): Promise<void> {
@@ -63,6 +58,7 @@ async function readNetworkInfo(pairing: string): Promise<void> {
   const sameServer = () => getPairingToken() === pairing;
   try {
     const info = await apiRequest('/_network/info');
+    derniereInfoReseau = platform.now();
     if (sameServer()) appliquerInfoReseau(info);
   } catch {
     derniereInfoReseau = 0;
@@ -91,24 +87,11 @@ export function appliquerInfoReseau(received: unknown): void {
   const info = parseObject(received);
   if (!info || !pontLanPresent()) return;
   const config = lireWifiLocal();
-  const { lanMobileEnabled } = info;
-  const active = lanMobileEnabled === true && info.lanHttpsEtat === 'actif';
-  transport.infoWifiActif = active;
-
-  if (lanMobileEnabled !== true) {
-    const code = typeof lanMobileEnabled === 'boolean' ? 'DESACTIVE' : 'SERVEUR_ANCIEN';
-    transport.codeInfoWifi = code;
-    if (config) changerEtatWifi('desactive', code);
-    else notifierLiaison();
-    return;
-  }
-  transport.codeInfoWifi = active ? 'OK' : 'PORT_FERME';
-  if (!active) {
-    // Its door is closed: whoever shows another certificate there is another device.
-    if (config && transport.etat === 'empreinte') confirmerEmpreintesEtrangeres(config.empreinte);
-    notifierLiaison();
-    return;
-  }
+  const door = doorCodeOf(info);
+  noterInfoWifi(door);
+  // Its door is closed: whoever shows another certificate there is another device.
+  if (door === 'PORT_FERME' && config && etatWifi() === 'empreinte') confirmerEmpreintesEtrangeres(config.empreinte);
+  if (door !== 'OK') return;
 
   const empreinte = normaliserEmpreinte(info.lanTlsSha256);
   const port = info.lanHttpsPort;
@@ -130,13 +113,13 @@ export function appliquerInfoReseau(received: unknown): void {
   });
 
   if (config?.empreinte !== empreinte || config.port !== port) resetWifi();
-  else if (transport.etat === 'empreinte') confirmerEmpreintesEtrangeres(empreinte);
-  if (transport.etat === 'ok') {
-    notifierLiaison();
-  } else {
-    transport.dernierContact = 0;
-    sonderSiUtile();
-  }
+  else if (etatWifi() === 'empreinte') confirmerEmpreintesEtrangeres(empreinte);
+  if (etatWifi() !== 'ok') sonderSiUtile();
+}
+
+function doorCodeOf({ lanMobileEnabled, lanHttpsEtat }: Record<string, unknown>): DoorCode {
+  if (lanMobileEnabled === true) return lanHttpsEtat === 'actif' ? 'OK' : 'PORT_FERME';
+  return lanMobileEnabled === false ? 'DESACTIVE' : 'SERVEUR_ANCIEN';
 }
 
 /**
@@ -146,8 +129,7 @@ export function appliquerInfoReseau(received: unknown): void {
 export function verifierEmpreinte(received: unknown, fingerprint: string): boolean {
   const info = parseObject(received);
   if (!info) return true;
-  const active = info.lanMobileEnabled === true && info.lanHttpsEtat === 'actif';
-  const serverOwn = active ? normaliserEmpreinte(info.lanTlsSha256) : null;
+  const serverOwn = doorCodeOf(info) === 'OK' ? normaliserEmpreinte(info.lanTlsSha256) : null;
   if (serverOwn === fingerprint) return true;
   const reference = serverOwn ?? lireWifiLocal()?.empreinte;
   if (reference) retenirEmpreintesEtrangeres(reference, [fingerprint]);
@@ -168,11 +150,11 @@ export function diagnosticWifi(): DiagnosticWifi | null {
   const here = (texte: string) => ({ texte, ailleurs: false });
   if (setting === 'internet') return here(msgInternetOnly);
   if (!wifiUtilisable(setting)) {
-    const code = transport.codeInfoWifi ?? 'PORT_FERME';
+    const code = codeInfoWifi() ?? 'PORT_FERME';
     return here(code === 'OK' ? msgWifiNotSetUp : messageErreurWifi(code));
   }
-  if (transport.etat === 'desactive' || transport.etat === 'empreinte') return here(raisonWifi(setting));
-  if (transport.etat !== 'injoignable') return null;
+  if (etatWifi() === 'desactive' || etatWifi() === 'empreinte') return here(raisonWifi(setting));
+  if (etatWifi() !== 'injoignable') return null;
   const code = codeErreurWifi() ?? '';
   if (['PORT_FERME', 'ERREUR_TLS'].includes(code)) return here(messageErreurWifi(code));
   if (!['INJOIGNABLE', 'ADRESSE_REFUSEE', 'AUTRE_APPAREIL'].includes(code)) return null;

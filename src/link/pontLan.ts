@@ -1,12 +1,12 @@
-import { hexadecimal, randomBytes } from './keys';
-import { platform, type Stop } from './platform';
-import { safely } from './session';
-import { normaliserEmpreinte } from './wifiLocal';
-
 /**
  * The phone's side of the native bridge that reaches the server computer over the Wi-Fi: a page cannot accept a
  * certificate by its fingerprint, the native part can. Calls are started here and end by a window event.
  */
+import { hexadecimal, randomBytes } from './keys';
+import { platform, type Stop } from './platform';
+import { safely } from './safely';
+import { normaliserEmpreinte } from './wifiLocal';
+
 interface LanBridge {
   version(): unknown;
   request(callId: string, request: string): void;

@@ -1,7 +1,6 @@
+/** What a probe of the server computer's addresses asks and concludes. Nothing here sends, waits or remembers. */
 import { parseObject, type ResultatAppelLan } from './pontLan';
 import { MAX_ADRESSES_WIFI, type WifiLocalConfig } from './wifiLocal';
-
-/** What a probe of the server computer's addresses asks and concludes. Nothing here sends, waits or remembers. */
 
 export type WifiState =
   /** Not known yet, or to be found out anew. */

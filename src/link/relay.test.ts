@@ -16,7 +16,9 @@ test('the server code outlives the application, until it is forgotten', async ()
   first.enregistrerCodeServeur('  erp-abcde-23456 ');
   expect(first.lireCodeServeur()).toBe('ERP-ABCDE-23456');
 
+  const read = vi.spyOn(phone.platform.local, 'read');
   const { relay, lireCodeServeur, oublierCodeServeur } = await start(phone);
+  expect(read).not.toHaveBeenCalled();
   expect(relay.getRoomCode()).toBe('ERP-ABCDE-23456');
   expect(phone.sockets).toHaveLength(0);
 

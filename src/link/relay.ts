@@ -3,11 +3,9 @@ import { etagCache } from './envelope';
 import { STORAGE_KEYS } from './keys';
 import { platform, type Stop } from './platform';
 import { RelayConnection } from './RelayConnection';
-import { safely } from './session';
 
-/** The one relay connection of the application. It knows the stored server code, and opens nothing by itself. */
-export const relay = new RelayConnection(RELAY_URL, etagCache);
-relay.setRoomCode(safely(lireCodeServeur) ?? '');
+/** The one relay connection of the application. It opens nothing by itself, and reads the server code on first use. */
+export const relay = new RelayConnection(RELAY_URL, etagCache, lireCodeServeur);
 
 export function lireCodeServeur(): string {
   return platform.local.read(STORAGE_KEYS.serverCode) ?? '';

@@ -1,4 +1,4 @@
-/**
+/*
  * Whatever the server computer, the relay or a transport says when something fails becomes a French sentence here,
  * and no address, path, token or stack trace reaches the screen.
  *

@@ -58,6 +58,18 @@ test('a session ends with one notice, and leaves the pairing and the machine id'
   });
 });
 
+test('a damaged machine id counts as none', () => {
+  phone.local.set('zuvi.mobile.machineId', 'é\n');
+  const machineId = getMachineId();
+  expect(machineId).toMatch(/^[0-9a-f]{32}$/);
+  expect(getMachineId()).toBe(machineId);
+});
+
+test('a user’s texts are texts, whatever was stored', () => {
+  phone.local.set('zuvi.mobile.user', JSON.stringify({ id: 'awa', username: 'awa', fullName: 7, role: {} }));
+  expect(currentUser()).toEqual({ id: 'awa', username: 'awa', fullName: 'awa', role: '' });
+});
+
 test.each(['{unreadable', '"awa"', '[]', 'null'])('a stored user that reads %s is nobody', (stored) => {
   phone.local.set('zuvi.mobile.user', stored);
   expect(currentUser()).toBeNull();

@@ -1,5 +1,7 @@
+/** What the phone stores of its pairing, its sign-in and its user. */
 import { hexadecimal, STORAGE_KEYS } from './keys';
-import { age, platform } from './platform';
+import { platform } from './platform';
+import { safely } from './safely';
 
 export interface MobileUser {
   id: string;
@@ -19,12 +21,15 @@ export const msgCompteDesactive =
 
 /** The stored user. Never fails: the root screen and the rights test call it while drawing. */
 export function currentUser(): MobileUser | null {
-  try {
-    const user = JSON.parse(platform.local.read(STORAGE_KEYS.user) ?? 'null');
-    return typeof user === 'object' && user !== null && !Array.isArray(user) ? user : null;
-  } catch {
-    return null;
-  }
+  const user = safely(() => JSON.parse(platform.local.read(STORAGE_KEYS.user) ?? 'null'));
+  return typeof user === 'object' && user !== null && !Array.isArray(user) ? withTexts(user) : null;
+}
+
+/** Screens draw these fields as they are: what is no text would take the whole page. */
+export function withTexts(user: MobileUser): MobileUser {
+  const text = (value: unknown) => (typeof value === 'string' ? value : '');
+  const username = text(user.username);
+  return { ...user, username, fullName: text(user.fullName) || username, role: text(user.role) };
 }
 
 export const setCurrentUser = (user: MobileUser) => platform.local.write(STORAGE_KEYS.user, JSON.stringify(user));
@@ -36,13 +41,21 @@ export const setAuthToken = (token: string) => platform.local.write(STORAGE_KEYS
 export const getRefreshToken = () => platform.local.read(STORAGE_KEYS.refreshToken);
 export const setRefreshToken = (token?: string | null) => store(STORAGE_KEYS.refreshToken, token);
 export const getPairingToken = () => platform.local.read(STORAGE_KEYS.pairing);
-export const setPairingToken = (token?: string | null) => store(STORAGE_KEYS.pairing, token);
 export const noterHeureJeton = () => platform.local.write(STORAGE_KEYS.tokenTime, String(platform.now()));
 
-/** Time since the access token was obtained, in ms; 0 when that time is not known. */
+/**
+ * Time since the access token was obtained, in ms; 0 when that is not known. A clock that was set back makes no token
+ * old: each request would wait for a renewal first. A token that has really ended is renewed when it is refused.
+ */
 export function tokenAge(): number {
   const obtained = Number(platform.local.read(STORAGE_KEYS.tokenTime));
-  return obtained > 0 && Number.isFinite(obtained) ? age(obtained) : 0;
+  return obtained > 0 && Number.isFinite(obtained) ? Math.max(0, platform.now() - obtained) : 0;
+}
+
+/** The next pairing may lead to another business: the warehouse for the next sign-in goes with this one. */
+export function setPairingToken(token?: string | null): void {
+  store(STORAGE_KEYS.pairing, token);
+  safely(() => platform.local.remove(STORAGE_KEYS.lastWarehouse));
 }
 
 /**
@@ -69,9 +82,15 @@ export function openSession(user: MobileUser, token: string, refreshToken?: stri
   clearLogoutReason();
 }
 
-/** This phone's lasting name at the server computer, made on first use. It survives even a full reset. */
+/** This phone's lasting name at the server computer, if it has one. A damaged one counts as none. */
+export function storedMachineId(): string | null {
+  const id = platform.local.read(STORAGE_KEYS.machine);
+  return id && /^[A-Za-z0-9-]{1,128}$/.test(id) ? id : null;
+}
+
+/** The same, made on first use. It survives even a full reset. */
 export function getMachineId(): string {
-  const known = platform.local.read(STORAGE_KEYS.machine);
+  const known = storedMachineId();
   if (known) return known;
   const next = hexadecimal(platform.randomBytes(16));
   platform.local.write(STORAGE_KEYS.machine, next);
@@ -104,12 +123,8 @@ export function clearSession(): void {
 }
 
 export function getLogoutReason(): LogoutReason | null {
-  try {
-    const reason = platform.local.read(STORAGE_KEYS.logoutReason);
-    return reason === 'accountDisabled' || reason === 'pairingRevoked' ? reason : null;
-  } catch {
-    return null;
-  }
+  const reason = safely(() => platform.local.read(STORAGE_KEYS.logoutReason));
+  return reason === 'accountDisabled' || reason === 'pairingRevoked' ? reason : null;
 }
 
 export const setLogoutReason = (reason: LogoutReason) =>
@@ -120,13 +135,4 @@ export const clearLogoutReason = () => safely(() => platform.local.remove(STORAG
 function store(key: string, value?: string | null): void {
   if (value) platform.local.write(key, value);
   else platform.local.remove(key);
-}
-
-/** For what may fail without stopping what follows: a storage that is full, a native bridge, somebody's listener. */
-export function safely<T>(action: () => T): T | undefined {
-  try {
-    return action();
-  } catch {
-    return undefined;
-  }
 }

@@ -1,9 +1,11 @@
 import { watchUserReturn } from './account';
-import { transport } from './etatWifi';
+import { relaiAutorise } from './etatWifi';
 import { watchNetworkInfo } from './networkInfo';
 import type { Stop } from './platform';
 import { relay } from './relay';
-import { getPairingToken, safely } from './session';
+import { safely } from './safely';
+import { getPairingToken } from './session';
+import { lireChemin } from './wifiLocal';
 import { watchWifi } from './wifiProbes';
 
 /**
@@ -11,11 +13,11 @@ import { watchWifi } from './wifiProbes';
  * what asks the server computer something. The result stops it all and closes the relay connection.
  */
 export function startLink(): Stop {
-  // A paired phone opens its relay without waiting for a request, unless the first probe finds the Wi-Fi serving.
-  safely(() => {
-    transport.relaiEnVeille = Boolean(getPairingToken());
-  });
   const stops = [relay.ecouter(), watchWifi(), watchNetworkInfo(), watchUserReturn()];
+  // Beside the first look at the Wi-Fi, which can take seconds. If that serves, the relay sleeps again.
+  safely(() => {
+    if (getPairingToken() && relaiAutorise(lireChemin())) relay.connect().catch(() => {});
+  });
   return () => {
     for (const stop of stops) stop();
     relay.disconnect();

@@ -1,6 +1,7 @@
 import { CONTROL_CODE_ROUNDS, CONTROL_CODE_SALT } from './buildSettings';
 import { STORAGE_KEYS } from './keys';
 import { platform } from './platform';
+import { safely } from './safely';
 import { msgInvalidAddress, msgPublicAddress } from './wifiTexts';
 
 /** Which server computer to reach over the Wi-Fi, where, and by which certificate it is recognised. */
@@ -28,11 +29,7 @@ export const MAX_ADRESSES_WIFI = 8;
 const STATIONS_PORT = 3001;
 
 export function lireWifiLocal(): WifiLocalConfig | null {
-  try {
-    return validerWifiLocal(JSON.parse(read(STORAGE_KEYS.wifi) ?? 'null'));
-  } catch {
-    return null;
-  }
+  return validerWifiLocal(safely(() => JSON.parse(read(STORAGE_KEYS.wifi) ?? 'null')));
 }
 
 /** An invalid configuration is not stored: the one in place stays. */
@@ -152,19 +149,8 @@ function isPrivateNetwork(first: number, second: number): boolean {
 }
 
 /** Storage that refuses counts as empty: the phone then works over the Internet. */
-function read(key: string): string | null {
-  try {
-    return platform.local.read(key);
-  } catch {
-    return null;
-  }
-}
+const read = (key: string): string | null => safely(() => platform.local.read(key)) ?? null;
 
-function write(key: string, value: string | null): void {
-  try {
-    if (value === null) platform.local.remove(key);
-    else platform.local.write(key, value);
-  } catch {
-    // The phone keeps what it had.
-  }
-}
+/** What cannot be stored leaves the phone with what it had. */
+const write = (key: string, value: string | null): void =>
+  safely(() => (value === null ? platform.local.remove(key) : platform.local.write(key, value)));

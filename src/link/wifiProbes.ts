@@ -1,12 +1,14 @@
+/** Finds out whether the Wi-Fi serves: pings the server computer's addresses when something changed, and now and then. */
 import {
-  changerEtatWifi,
-  estEmpreinteEtrangere,
+  etatWifi,
   lenteurToleree,
   marquerWifiOk,
+  noterRelai,
+  noterSondePerdue,
   notifierLiaison,
   relaiAutorise,
   resetWifi,
-  transport,
+  wifiKnowledge,
   wifiUtilisable,
 } from './etatWifi';
 import { age, platform, type Stop } from './platform';
@@ -21,6 +23,7 @@ import {
   type WifiState,
 } from './probe';
 import { onRelayConnectionChange, relay } from './relay';
+import { estEmpreinteEtrangere, noterEmpreinteSuspecte } from './wifiCertificates';
 import {
   ecrireChemin,
   enregistrerWifiLocal,
@@ -48,10 +51,7 @@ export function watchWifi(): Stop {
     }),
     platform.onConnection(sonderSiUtile),
     onReseauWifi(sonderSiUtile),
-    onRelayConnectionChange((connected) => {
-      if (connected) transport.dernierEchecRelai = 0;
-      notifierLiaison();
-    }),
+    onRelayConnectionChange(noterRelai),
   ];
   sonderSiUtile();
   return () => {
@@ -62,12 +62,20 @@ export function watchWifi(): Stop {
 }
 
 let stopProbes: Stop | undefined;
+let running: { key: string; result: Promise<WifiState> } | undefined;
+/** Where the next probe starts in a long list of addresses. */
+let rotation = 0;
+/** The confirmation of the Wi-Fi (its time) after which a check was already missed. */
+let missedAfter = 0;
+
+export const probeRunning = (): boolean => running !== undefined;
 
 export function demarrerSondesPeriodiques(): void {
   stopProbes ??= platform.every(PROBE_EVERY_MS, () => {
-    if (!platform.visible() || transport.sondeEnCours || !wifiUtilisable(lireChemin())) return;
-    if (transport.etat !== 'ok') void sonderAdresses('declencheur');
-    else if (age(transport.dernierOk) >= OK_RECENT_MS) void sonderAdresses('verification');
+    if (!platform.visible() || running || !wifiUtilisable(lireChemin())) return;
+    const { etat, dernierOk } = wifiKnowledge();
+    if (etat !== 'ok') void sonderAdresses('declencheur');
+    else if (age(dernierOk) >= OK_RECENT_MS) void sonderAdresses('verification');
   });
 }
 
@@ -86,8 +94,7 @@ export function reglerChemin(setting: RouteSetting): void {
 /** The user asks for a new look at the Wi-Fi. */
 export async function reverifierWifi(): Promise<WifiState> {
   resetWifi();
-  notifierLiaison();
-  if (!pontLanPresent() || !lireWifiLocal() || lireChemin() === 'internet') return transport.etat;
+  if (!pontLanPresent() || !lireWifiLocal() || lireChemin() === 'internet') return etatWifi();
   demarrerSondesPeriodiques();
   return sonderAdresses('declencheur');
 }
@@ -109,45 +116,52 @@ export async function reconnecterMaintenant(): Promise<void> {
 export async function sonderAdresses(reason: ProbeReason): Promise<WifiState> {
   for (;;) {
     const config = lireWifiLocal();
-    const running = transport.sondeEnCours;
-    if (running?.cle === cleConfigWifi(config)) return running.resultat;
+    const key = cleConfigWifi(config);
+    if (running?.key === key) return running.result;
     if (!running) {
-      if (!config || !pontLanPresent()) return transport.etat;
-      const resultat = probe(config, reason).finally(() => {
-        transport.sondeEnCours = null;
+      if (!config || !pontLanPresent()) return etatWifi();
+      const result = probe(config, reason).finally(() => {
+        running = undefined;
       });
-      transport.sondeEnCours = { cle: cleConfigWifi(config), resultat };
-      return resultat;
+      running = { key, result };
+      return result;
     }
-    await running.resultat;
+    // Of a configuration that was replaced: one probe at a time, and this caller wants to know about the new one.
+    await running.result;
   }
 }
 
 async function probe(probed: WifiLocalConfig, reason: ProbeReason): Promise<WifiState> {
-  const { adresses, turned } = chooseAddresses(probed, transport.rotation);
+  const { adresses, turned } = chooseAddresses(probed, rotation);
   const { winner, answers } = await askAddresses(probed, adresses);
   const config = lireWifiLocal();
   // Another configuration is in place: what was learnt about the old one no longer counts.
-  if (!config || cleConfigWifi(config) !== cleConfigWifi(probed)) return transport.etat;
-  transport.dernierContact = platform.now();
+  if (!config || cleConfigWifi(config) !== cleConfigWifi(probed)) return etatWifi();
   if (winner) {
     prefer(config, [winner]);
     marquerWifiOk();
     return 'ok';
   }
 
-  transport.rotation += turned;
+  rotation += turned;
   const isForeign = (fingerprint: string) => estEmpreinteEtrangere(config.empreinte, fingerprint);
   const conclusion = classifyAnswers(answers, isForeign);
-  if (!conclusion) return transport.etat;
-  const { state, code } = conclusion;
-  // One lost ping does not take a working Wi-Fi away.
-  if (reason === 'verification' && transport.etat === 'ok' && ++transport.echecsVerification < 2) return state;
-  transport.serveurLent = code === 'DELAI';
-  if (transport.serveurLent) prefer(config, slowAddresses(answers));
-  if (state === 'empreinte') transport.empreintesSuspectes = unknownCertificates(answers, isForeign);
-  changerEtatWifi(state, code);
-  return state;
+  if (!conclusion || (reason === 'verification' && isFirstMiss())) {
+    noterSondePerdue();
+    return conclusion?.state ?? etatWifi();
+  }
+  if (conclusion.code === 'DELAI') prefer(config, slowAddresses(answers));
+  for (const fingerprint of unknownCertificates(answers, isForeign)) noterEmpreinteSuspecte(fingerprint);
+  noterSondePerdue(conclusion);
+  return conclusion.state;
+}
+
+/** One lost ping does not take a working Wi-Fi away. */
+function isFirstMiss(): boolean {
+  const { etat, dernierOk } = wifiKnowledge();
+  if (etat !== 'ok' || missedAfter === dernierOk) return false;
+  missedAfter = dernierOk;
+  return true;
 }
 
 /** All addresses at once: the first good answer ends the race and stops the other calls. */

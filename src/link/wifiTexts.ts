@@ -1,4 +1,5 @@
-/** Every sentence about the Wi-Fi. The translation is keyed by them: a changed letter leaves a sentence in French. */
+/* Every sentence about the Wi-Fi. The translation is keyed by them: a changed letter leaves a sentence in French. */
+
 export const msgPasDeWifi =
   "Ce téléphone n'est connecté à aucun Wi-Fi : rejoignez le Wi-Fi du poste serveur, puis réessayez.";
 export const msgAdresseIntrouvable =

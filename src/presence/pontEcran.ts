@@ -2,7 +2,7 @@ import { hexadecimal, randomBytes } from '../link/keys';
 import { currentLanguage } from '../link/language';
 import { platform } from '../link/platform';
 import { parseObject } from '../link/pontLan';
-import { safely } from '../link/session';
+import { safely } from '../link/safely';
 import { traduire } from '../translation/page';
 
 /** The native part that asks the phone's own screen lock who holds it, and keeps the screen from being captured. */

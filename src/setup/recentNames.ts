@@ -1,5 +1,5 @@
 import { platform } from '../link/platform';
-import { safely } from '../link/session';
+import { safely } from '../link/safely';
 
 const KEY = 'zuvi.mobile.recentUsernames';
 const MAX_NAMES = 3;

@@ -1,5 +1,5 @@
 import { Navigate, Route, Routes } from 'react-router';
-import { safely } from '../link/session';
+import { safely } from '../link/safely';
 import { pageParDefaut } from './navigation';
 import { PAGES, type PageProps } from './pages';
 import { RouteGuard } from './RouteGuard';

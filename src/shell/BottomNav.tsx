@@ -5,6 +5,7 @@ import { tapFeedback } from '../kit/gestures';
 import { useGo } from '../kit/go';
 import { Icon, type IconName } from '../kit/icons';
 import { useLatest } from '../kit/useLatest';
+import { platform, type Stop } from '../link/platform';
 import { historiquePages } from './historiquePages';
 import { useKeyboardOpen } from './keyboard';
 import { moveTo, type NavItem, navItemDeChemin, navItemsAutorises, pageParDefaut, splitNavItems } from './navigation';
@@ -23,7 +24,7 @@ export function BottomNav() {
       {buttons.map((item) => (
         <NavButton
           key={item.id}
-          icone={item.icone}
+          icone={item.icon}
           label={item.label}
           actif={item === current}
           onClick={() => choose(item)}
@@ -69,8 +70,8 @@ const CLOSE_MORE_MS = 220;
 function useNavigationItem(): (item: NavItem, delayMs?: number) => void {
   const go = useGo();
   const { pathname } = useLocation();
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
+  const stopWaiting = useRef<Stop>(undefined);
+  useEffect(() => () => stopWaiting.current?.(), []);
 
   const navigate = useLatest((item: NavItem) => {
     const move = moveTo(item, {
@@ -78,14 +79,14 @@ function useNavigationItem(): (item: NavItem, delayMs?: number) => void {
       home: pageParDefaut(can),
       previous: historiquePages.precedente(),
     });
-    if (move === 'reculer') go(-1);
-    else if (move !== 'rester') go(item.to, { replace: move === 'remplacer' });
+    if (move === 'back') go(-1);
+    else if (move !== 'stay') go(item.to, { replace: move === 'replace' });
   });
 
   return (item, delayMs) => {
-    clearTimeout(timer.current);
+    stopWaiting.current?.();
     if (delayMs === undefined) navigate.current(item);
-    else timer.current = setTimeout(() => navigate.current(item), delayMs);
+    else stopWaiting.current = platform.after(delayMs, () => navigate.current(item));
   };
 }
 
@@ -135,7 +136,7 @@ function MoreRow({ item, active, onClick }: { item: NavItem; active: boolean; on
       }}
     >
       <span className="tile">
-        <Icon name={item.icone} />
+        <Icon name={item.icon} />
       </span>
       <span className="action__text action__label">{item.label}</span>
       {active && <Icon name="tick" className="is-brand" />}

@@ -1,3 +1,4 @@
+import { nameOrder } from '../kit/nameOrder';
 import { remembered } from '../kit/remembered';
 import { normaliserRecherche } from '../kit/search';
 import { bordereauDansEntrepot } from './clientMatching';
@@ -7,14 +8,6 @@ import type { Client } from './slipsCustomer';
 /** The order of the slip list, and what its filters and its search leave of it. */
 
 type Slips = readonly ServerSlip[];
-
-let collator: Intl.Collator | undefined;
-
-/** The phone's order of names. Its first use costs a slow phone a tenth of a second: call it while an answer is awaited. */
-export function nameOrder(): Intl.Collator {
-  collator ??= new Intl.Collator();
-  return collator;
-}
 
 /** The place of every name met so far. */
 let ranks: ReadonlyMap<string, number> = new Map();

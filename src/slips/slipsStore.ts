@@ -1,14 +1,15 @@
 import { useSyncExternalStore } from 'react';
+import { nameOrder } from '../kit/nameOrder';
 import { recordPath } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
 import { age, platform, type Stop } from '../link/platform';
-import { safely } from '../link/session';
+import { safely } from '../link/safely';
 import { can } from '../shell/rights';
 import { clientOfSlip } from './clientMatching';
 import { saveClientsDirectory } from './clientsDirectory';
 import { soldesBordereau } from './slipBalances';
-import { nameOrder, rankNames, sortSlips } from './slipList';
+import { rankNames, sortSlips } from './slipList';
 import {
   normalizeSlip,
   normalizeSlips,

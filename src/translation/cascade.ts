@@ -1,3 +1,9 @@
+/**
+ * The translation of one French text. A catalogue cannot hold every text that a page shows: dates vary, values stand
+ * inside sentences, lines and segments are joined. So a text that it does not hold whole is taken apart, by a fixed
+ * series of steps, until the pieces are known.
+ */
+import { LANGUES } from '../link/language';
 import {
   compilerMotif,
   type IndexCatalogue,
@@ -9,12 +15,6 @@ import {
   splitSource,
   translationCache,
 } from './catalogue';
-
-/**
- * The translation of one French text. A catalogue cannot hold every text that a page shows: dates vary, values stand
- * inside sentences, lines and segments are joined. So a text that it does not hold whole is taken apart, by a fixed
- * series of steps, until the pieces are known.
- */
 
 const MAX_DEPTH = 4;
 const CACHE_MAX = 4000;
@@ -35,7 +35,8 @@ export function traduireAvecCache(text: string, language: string): string {
   if (known !== undefined) return known;
   if (index.sorties.has(text) && !index.exacts.has(text)) return text;
 
-  const result = traduireRecursif(text, language, 0) ?? text;
+  const translation = traduireRecursif(text, language, 0);
+  const result = translation === undefined ? text : isolateAmounts(translation, language);
   if (translationCache.size >= CACHE_MAX) {
     const [oldest] = translationCache.keys();
     translationCache.delete(oldest!);
@@ -46,6 +47,12 @@ export function traduireAvecCache(text: string, language: string): string {
     index.sorties.add(result);
   }
   return result;
+}
+
+/** In a sentence that runs from right to left, "12 500 Ar" would be read as "Ar 12 500". */
+function isolateAmounts(text: string, language: string): string {
+  const isRightToLeft = LANGUES.some(({ code, rtl }) => rtl && code === language);
+  return isRightToLeft ? text.replace(/[-−+]?\d[\d\s.,]*Ar\b/g, '\u2066$&\u2069') : text;
 }
 
 export function traduireRecursif(text: string, language: string, depth: number): string | undefined {
@@ -170,9 +177,16 @@ function fillTarget(pattern: MotifTraduction, values: string[], language: string
     if (pattern.suffixe[place] && /^(?:s|x|e|es|ent)$/.test(value)) {
       return plurielAnglais(language, value, pattern.cible.slice(0, position));
     }
-    return estJamaisTraduit(value) ? value : (traduireRecursif(value, language, depth + 1) ?? value);
+    if (estJamaisTraduit(value)) return value;
+    return traduireRecursif(value, language, depth + 1) ?? sentenceWithoutStop(value, language) ?? value;
   });
 }
+
+/** A page cuts the final stop of a sentence that it puts into another one: "Mise à jour impossible (…)". */
+const sentenceWithoutStop = (text: string, language: string): string | undefined =>
+  indexOf(language)
+    ?.exacts.get(`${text}.`)
+    ?.replace(/[.。।]$/, '');
 
 /** "{0} dispo" must not take "Bière · 12 dispo" whole: its first value would reach over a separator. */
 function swallowsSegments({ source }: MotifTraduction, values: string[]): boolean {

@@ -1,11 +1,10 @@
-import { currentLanguage, LANGUES, onLanguageChange } from '../link/language';
-import { contientLettre, isAmount, traduireAvecCache } from './cascade';
-
 /**
  * The page is built in French and translated where it stands: each text node and a few attributes are rewritten into
  * the language in force. Only the values of existing text nodes and attributes are ever written, since React compares
  * with what it rendered before and would not notice; nodes that come, go or merge would break it.
  */
+import { currentLanguage, LANGUES, onLanguageChange } from '../link/language';
+import { contientLettre, isAmount, traduireAvecCache } from './cascade';
 
 export const ATTRIBUTS_TRADUITS = ['placeholder', 'title', 'aria-label', 'alt'];
 

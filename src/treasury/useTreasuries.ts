@@ -47,7 +47,6 @@ export function useTreasuries(): TreasuriesState {
     read: async () => listOf<Treasury>(await apiRequest('/treasuries')),
     accept: treasuriesCache.write,
     failure: 'Erreur de chargement des caisses',
-    keepsError: true,
   });
   const all = data ?? NONE;
   const accessible = filterAccessibleTreasuries(all, currentUser(), warehouseId);
@@ -64,7 +63,7 @@ export function useTreasuries(): TreasuriesState {
 }
 
 export function useTreasury(id: string) {
-  const { data, loading, error, refresh } = useRead({
+  const { data, loading, reading, error, refresh } = useRead({
     of: id,
     read: () => apiRequest<Treasury>(recordPath('treasuries', id)),
     accept(treasury) {
@@ -74,12 +73,12 @@ export function useTreasury(id: string) {
     },
     failure: 'Erreur',
   });
-  return { treasury: data ?? null, loading, error, refresh };
+  return { treasury: data ?? null, loading, error: reading ? null : error, refresh };
 }
 
 /** The latest movements, newest first. */
 export function useTreasuryMovements(id: string, limit = 200) {
-  const { data, loading, error, refresh } = useRead({
+  const { data, loading, reading, error, refresh } = useRead({
     of: id && `${id} ${limit}`,
     read: async () => {
       const body = { where: { treasuryId: id }, orderBy: '-date', limit };
@@ -89,12 +88,12 @@ export function useTreasuryMovements(id: string, limit = 200) {
     failure: 'Erreur mouvements',
   });
   const unexpected = data === null ? 'Format de réponse serveur inattendu' : null;
-  return { movements: data ?? [], loading, error: error ?? unexpected, refresh };
+  return { movements: data ?? [], loading, error: reading ? null : (error ?? unexpected), refresh };
 }
 
 /** The transfers that wait for a decision: those out of the treasury, then those into it; without an id, all. */
 export function usePendingTransfers(treasuryId?: string) {
-  const { data, loading, error, refresh } = useRead({
+  const { data, loading, reading, error, refresh } = useRead({
     of: treasuryId || 'all',
     read: async () => {
       if (!treasuryId) return pendingTransfers({});
@@ -104,7 +103,7 @@ export function usePendingTransfers(treasuryId?: string) {
     },
     failure: 'Erreur transferts',
   });
-  return { transfers: data ?? [], loading, error, refresh };
+  return { transfers: data ?? [], loading, error: reading ? null : error, refresh };
 }
 
 const pendingTransfers = async (side: Partial<Pick<TreasuryTransfer, 'fromTreasuryId' | 'toTreasuryId'>>) =>

@@ -18,6 +18,9 @@ async function drag(page: Page, from: Locator, dy: number, secondFinger = false)
   await send('touchEnd');
 }
 
+/** A layer that has just come or gone takes no tap yet. */
+const rest = (page: Page) => page.clock.runFor(300);
+
 test.beforeEach(async ({ page, gallery }) => {
   await page.clock.install({ time: 0 });
   await page.goto(gallery);
@@ -29,6 +32,7 @@ test('a card opens wherever it is touched, except on its own buttons', async ({ 
   await card.getByRole('button', { name: 'Encaisser' }).click();
   await expect(dialog(page, 'Ajouter un paiement')).toBeVisible();
   await page.keyboard.press('Escape');
+  await rest(page);
   await card.getByText('720 000 Ar').click({ force: true });
   await expect(page.getByRole('heading', { level: 1 })).toHaveText('Feuilles');
 });
@@ -37,6 +41,7 @@ test('a picker finds without accents, answers at once, and its late close spares
   await button(page, /^Caisse/).click();
   await page.getByPlaceholder('Rechercher…').fill('DÉPOT annexe');
   await expect(page.getByRole('option')).toHaveCount(2); // "— Aucun —" and the one that matches
+  await rest(page);
   await page.getByRole('option').last().click();
   await page.clock.runFor(1000);
   await expect(dialog(page, 'Choisir une caisse')).toBeHidden();
@@ -110,18 +115,75 @@ test('every question gets its own answer', async ({ page }) => {
   await button(page, 'Feuilles').click();
   await button(page, 'Ouvrir A').click();
   const answer = page.locator('output');
+  await rest(page);
   await button(page, 'Demander deux fois').click();
   await expect(page.getByRole('alertdialog')).toHaveAccessibleName('Seconde ?');
+  await rest(page);
   await button(page, 'Confirmer').click();
-  await page.clock.runFor(200);
+  await rest(page);
   await expect(answer).toHaveText('false,true');
 
-  await button(page, 'Demander').click();
-  await button(page, 'Confirmer').click();
-  await button(page, 'Demander').click(); // before the first caller has its answer
+  await button(page, 'Demander').press('Enter');
+  await button(page, 'Confirmer').press('Enter');
+  await button(page, 'Demander').press('Enter'); // before the first caller has its answer
   await page.clock.runFor(200);
   await expect(answer).toHaveText('true');
   await expect(page.getByRole('alertdialog')).toBeVisible();
+
+  const body = page.locator('.confirm__body');
+  await body.evaluate((element) => {
+    element.textContent = 'Une ligne\nUne autre';
+  });
+  expect(await body.innerText()).toBe('Une ligne\nUne autre');
+});
+
+test('whatever can be tapped takes a finger on 44 px', async ({ page, gallery }) => {
+  for (const path of ['/', '/formulaire', '/fiche', '/lecture']) {
+    await page.goto(`${gallery}#${path}`);
+    await expect(page.getByRole('heading', { level: 1 })).toBeVisible();
+    const missed = await page.locator('button, input').evaluateAll((elements) =>
+      elements
+        .filter((element) => {
+          element.scrollIntoView({ block: 'center' });
+          const { left, width, top, height } = element.getBoundingClientRect();
+          return [-21, 21].some((distance) => {
+            const hit = document.elementFromPoint(left + width / 2, top + height / 2 + distance);
+            // A card's title opens it wherever it is touched, and a field takes the whole box.
+            return !element.contains(hit) && !element.parentElement?.matches('.row-card__top, .field__box');
+          });
+        })
+        .map((element) => element.outerHTML),
+    );
+    expect(missed).toEqual([]);
+  }
+});
+
+test('the second tap of a double tap does nothing, whether the first opened a sheet or closed it', async ({ page }) => {
+  await button(page, 'Feuilles').click();
+  const { x, y } = (await button(page, 'Ouvrir A').boundingBox())!;
+  const doubleTap = async () => {
+    for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(x + 9, y + 9);
+    await rest(page);
+  };
+  await doubleTap();
+  await expect(dialog(page, 'Feuille A')).toBeVisible();
+  await doubleTap(); // beside the sheet, where the button stands under it
+  await expect(dialog(page, 'Feuille A')).toBeHidden();
+});
+
+test('the finger that opened a sheet by holding still does not close it when it is lifted', async ({ page }) => {
+  const { x, y } = (await page.getByRole('article').first().boundingBox())!;
+  const touch = await page.context().newCDPSession(page);
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [{ x: x + 90, y: y + 9 }] });
+  await page.clock.runFor(500);
+  await expect(dialog(page, 'Actions disponibles')).toBeVisible();
+  await rest(page);
+  // The page has waited long enough, the phone has not: it takes this for a tap.
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await rest(page);
+  await expect(dialog(page, 'Actions disponibles')).toBeVisible();
+  await page.touchscreen.tap(x + 90, y + 9); // the next tap counts again
+  await expect(dialog(page, 'Actions disponibles')).toBeHidden();
 });
 
 test('a ticket reaches the printing service as a whole document for its paper', async ({ page }) => {

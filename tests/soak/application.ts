@@ -4,11 +4,11 @@ import { createGuard } from '../../src/journal/useGuardedSend';
 import { login } from '../../src/link/account';
 import { platform } from '../../src/link/platform';
 import { clearSession, currentUser } from '../../src/link/session';
-import { startLink } from '../../src/link/startLink';
+import { startPhone } from '../../src/startPhone';
 import { type Entry, type FormName, forms, type News, type Tell } from './forms';
 
 // The running application, as far as somebody who records money uses it. Each start evaluates this file anew.
-startLink();
+startPhone();
 const sheets = new Map<FormName, ReturnType<typeof openSheet>>();
 platform.on('zuvi.session.cleared', () => {
   for (const sheet of sheets.values()) sheet.vanish();

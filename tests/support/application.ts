@@ -31,7 +31,7 @@ export async function startApplication<Loaded extends object>(phone: TestPhone, 
 
   vi.resetModules();
   (await import('../../src/link/platform')).installPlatform(own);
-  const stop = (await import('../../src/link/startLink')).startLink();
+  const stop = (await import('../../src/startPhone')).startPhone();
   return {
     ...(await load()),
     kill() {

@@ -74,6 +74,7 @@ export function createPhone(
       now += ms;
     },
     timers: () => timers.size,
+    listeners: () => [...listeners.values()].reduce((count, running) => count + running.size, 0),
     async setVisible(visible: boolean) {
       phone.visible = visible;
       emit('visibilitychange');

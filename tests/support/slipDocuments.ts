@@ -1,7 +1,6 @@
+/** Documents of settlement slips for tests, each from the few figures that matter. */
 import fc from 'fast-check';
 import type { DocumentLine, SlipDocument } from '../../src/slips/slipRecord';
-
-/** Documents of settlement slips for tests, each from the few figures that matter. */
 
 interface Amounts {
   /** Before tax. */

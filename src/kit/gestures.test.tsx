@@ -1,6 +1,11 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
 import { expect, test } from 'vitest';
 import { decimalText, decimalValue } from './DecimalInput';
-import { gestureAxis, isSwipe, pulledDistance } from './gestures';
+import { gestureAxis, isSwipe, pulledDistance, useSwipe } from './gestures';
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 test('a swipe is long or quick, and its axis is settled by its first 10 px', () => {
   expect(isSwipe(-60, 100)).toBe(true); // 0.6 px/ms
@@ -12,6 +17,29 @@ test('a swipe is long or quick, and its axis is settled by its first 10 px', () 
     'vertical',
     'vertical',
   ]);
+});
+
+const heard: string[] = [];
+
+function Page({ loaded }: { loaded: boolean }) {
+  const swipe = useSwipe({ onSwipeLeft: () => heard.push('swipe') });
+  return loaded && <article ref={swipe} onTouchEnd={() => heard.push('end')} />;
+}
+
+test('a swipe is found on a card that appears later, after the card has handled the touch itself', async () => {
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  await act(async () => root.render(<Page loaded={false} />));
+  await act(async () => root.render(<Page loaded />));
+  const touch = (type: string, clientX: number) => {
+    const fingers = [{ clientX, clientY: 0 }];
+    const event = Object.assign(new Event(type, { bubbles: true }), { touches: fingers, changedTouches: fingers });
+    document.querySelector('article')!.dispatchEvent(event);
+  };
+  touch('touchstart', 200);
+  touch('touchmove', 100);
+  touch('touchend', 100);
+  expect(heard).toEqual(['end', 'swipe']);
+  await act(async () => root.unmount());
 });
 
 test('a pulled list follows the finger, then resists, then stops', () => {

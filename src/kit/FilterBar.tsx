@@ -1,0 +1,68 @@
+import type { MouseEvent, ReactNode } from 'react';
+import type { Tone } from './colors';
+import { ripple, vibrate } from './gestures';
+import { Icon, type IconName } from './icons';
+
+export interface FilterBarProps<Value extends string> {
+  /** Read out as the name of the group. */
+  label: string;
+  options: readonly {
+    value: Value;
+    label: ReactNode;
+    icon?: IconName;
+    tone?: Tone;
+    /** Rows behind the filter; null until they are read. */
+    count?: number | null;
+  }[];
+  value: Value;
+  onChange: (value: Value) => void;
+}
+
+/** The pills under a page's header, one of which is in force. */
+export function FilterBar<Value extends string>({ label, options, value, onChange }: FilterBarProps<Value>) {
+  return (
+    <fieldset className="filters" aria-label={label}>
+      {options.map(({ value: filter, tone, ...option }) => (
+        <StatusFilterChip
+          key={filter}
+          {...option}
+          color={tone}
+          active={filter === value}
+          onClick={() => onChange(filter)}
+        />
+      ))}
+    </fieldset>
+  );
+}
+
+export interface StatusFilterChipProps {
+  active: boolean;
+  icon?: IconName;
+  label: ReactNode;
+  count?: number | null;
+  color?: Tone;
+  onClick: () => void;
+}
+
+export function StatusFilterChip({ active, icon, label, count, color = 'brand', onClick }: StatusFilterChipProps) {
+  return (
+    <button
+      type="button"
+      className={`filter filter--${color} tap${active ? ' is-active' : ''}`}
+      aria-pressed={active}
+      onClick={(event) => choose(event, active, onClick)}
+    >
+      {icon && <Icon name={icon} size={16} />}
+      <span>{label}</span>
+      {count !== undefined && <span className="filter__count">{count ?? '—'}</span>}
+    </button>
+  );
+}
+
+/** The filter or tab in force answers a tap, and stays. */
+export function choose(event: MouseEvent, active: boolean, onClick: () => void): void {
+  ripple(event);
+  if (active) return;
+  vibrate(8);
+  onClick();
+}

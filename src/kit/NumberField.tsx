@@ -1,0 +1,34 @@
+import { useRef } from 'react';
+import { useFocusOnOpen } from './BottomSheet';
+import { DecimalInput, type DecimalInputProps } from './DecimalInput';
+import { FieldFrame, type FieldFrameProps, onEnterKey, selectAll } from './Field';
+
+export interface NumberFieldProps
+  extends FieldFrameProps,
+    Pick<DecimalInputProps, 'value' | 'onChange' | 'decimals' | 'allowNegative' | 'normaliser' | 'placeholder'> {
+  /** Once the sheet has come to rest. */
+  autoFocus?: boolean;
+  /** The keyboard's own "done". */
+  onEnter?: () => unknown;
+}
+
+/** A number of a form: days, units, a percentage, a price. `decimals={0}` for whole ones. */
+export function NumberField({ autoFocus = false, onEnter, ...field }: NumberFieldProps) {
+  const { value, onChange, decimals, allowNegative, normaliser, placeholder, ...frame } = field;
+  const input = useRef<HTMLInputElement>(null);
+  useFocusOnOpen(input, autoFocus);
+  return (
+    <FieldFrame {...frame}>
+      {(typed) => (
+        <DecimalInput
+          ref={input}
+          inputMode={decimals === 0 && !allowNegative ? 'numeric' : 'decimal'}
+          {...{ value, onChange, decimals, allowNegative, normaliser, placeholder }}
+          {...typed}
+          onFocus={selectAll}
+          onKeyDown={onEnterKey(onEnter)}
+        />
+      )}
+    </FieldFrame>
+  );
+}

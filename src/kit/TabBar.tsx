@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react';
+import { choose } from './FilterBar';
+
+export interface TabBarProps<Value extends string> {
+  /** Read out as the name of the tabs. */
+  label: string;
+  options: readonly {
+    value: Value;
+    label: ReactNode;
+    /** How many rows the tab holds; 0 is not shown. */
+    badge?: number;
+    /** Of the badge and the line under the active tab; red without it. */
+    tone?: 'success';
+  }[];
+  value: Value;
+  onChange: (value: Value) => void;
+}
+
+/** Tabs of equal width, under a page's header or on top of a sheet. */
+export function TabBar<Value extends string>({ label, options, value, onChange }: TabBarProps<Value>) {
+  return (
+    <div className="tabs" role="tablist" aria-label={label}>
+      {options.map(({ value: tab, ...option }) => (
+        <AmountTab key={tab} {...option} active={tab === value} onClick={() => onChange(tab)} />
+      ))}
+    </div>
+  );
+}
+
+interface AmountTabProps {
+  active: boolean;
+  label: ReactNode;
+  badge?: number;
+  tone?: 'success';
+  onClick: () => void;
+}
+
+function AmountTab({ active, label, badge = 0, tone, onClick }: AmountTabProps) {
+  return (
+    <button
+      type="button"
+      role="tab"
+      className={`tab tap${tone ? ` tab--${tone}` : ''}${active ? ' is-active' : ''}`}
+      aria-selected={active}
+      onClick={(event) => choose(event, active, onClick)}
+    >
+      {label}
+      {badge > 0 && <span className="badge">{badge}</span>}
+    </button>
+  );
+}

@@ -1,0 +1,35 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
+import { expect, test } from 'vitest';
+import { businessOf } from '../tests/support/business';
+import { createPhone } from '../tests/support/phone';
+import { SIGNED_IN } from '../tests/support/serverAnswers';
+import { installPlatform } from './link/platform';
+import { App } from './shell/App';
+import { startPhone } from './startPhone';
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+test('a phone that is stopped leaves nothing running', async () => {
+  const phone = createPhone({ local: new Map(Object.entries(SIGNED_IN)) });
+  businessOf(phone);
+  installPlatform(phone.platform);
+  const root = document.body.appendChild(document.createElement('div'));
+  const before = [phone.timers(), phone.listeners()];
+
+  const stop = startPhone({
+    show() {
+      const screen = createRoot(root);
+      screen.render(<App />);
+      return () => screen.unmount();
+    },
+  });
+  await act(() => phone.advance(10_000));
+  expect(root.childElementCount).toBeGreaterThan(0);
+
+  await act(async () => stop());
+  await phone.advance(1000);
+  expect([phone.timers(), phone.listeners()]).toEqual(before);
+  expect(root.childElementCount).toBe(0);
+});
