@@ -1,3 +1,4 @@
+import type { Client } from '../customers/clientRecord';
 import { roundToCent, toNumber } from '../kit/cents';
 import { localDayKey } from '../kit/days';
 import { formatDate, parseDateParts } from '../kit/formats';
@@ -9,7 +10,6 @@ import { buildClientIndex } from './clientMatching';
 import { type DueInfo, groupSlipsByDueDate } from './dueDates';
 import { slipMatchesSearch } from './slipList';
 import type { ServerSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
 
 /** What a collector plans his days by: which slips fall due, which are late, and how much of today's is collected. */
 

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import type { Client } from '../customers/clientRecord';
 import { nameOrder } from '../kit/nameOrder';
 import { recordPath } from '../kit/reads';
 import { recordsOf } from '../kit/recordValues';
@@ -13,7 +14,6 @@ import { saveClientsDirectory } from './clientsDirectory';
 import { soldesBordereau } from './slipBalances';
 import { rankNames, sortSlips } from './slipList';
 import { normalizeSlip, normalizeSlips, SEUIL_PETIT_SOLDE, type ServerSlip, type SettlementSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
 import { loadSplitRuleSince } from './splitRuleSetting';
 
 /**
