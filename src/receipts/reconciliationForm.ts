@@ -204,7 +204,7 @@ function workOut({ receipt, slip, typed, treasury, terms, online }: Reconciliati
   };
 }
 
-const dueOf = ({ nuBalance, embBalance }: CandidateSlip): PartAmounts => ({
+export const dueOf = ({ nuBalance, embBalance }: CandidateSlip): PartAmounts => ({
   nu: Math.max(0, roundToCent(toNumber(nuBalance))),
   emb: Math.max(0, roundToCent(toNumber(embBalance))),
 });

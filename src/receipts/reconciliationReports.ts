@@ -9,6 +9,8 @@ import type { LigneBilan } from './remainderReports';
 export interface ReconciliationResult {
   title: string;
   text: string;
+  /** The amount can be settled elsewhere. */
+  isAbandoned?: true;
 }
 
 export const recorded = (text: string): ReconciliationResult => ({ title: 'Rapprochement enregistré', text });
@@ -16,7 +18,11 @@ export const recorded = (text: string): ReconciliationResult => ({ title: 'Rappr
 export const MSG_TENTATIVE_ABANDONNEE =
   "Vérifié : rien n’est enregistré au serveur pour cette tentative. Elle est abandonnée — l'encaissement redevient rapprochable sur un autre bordereau.";
 
-export const abandoned = (text: string): ReconciliationResult => ({ title: 'Tentative abandonnée', text });
+export const abandoned = (text: string): ReconciliationResult => ({
+  title: 'Tentative abandonnée',
+  text,
+  isAbandoned: true,
+});
 
 // ---------- An attempt that was settled ----------
 
