@@ -175,7 +175,9 @@ export function openReceiptsPage() {
     if (Array.isArray(plan)) return void refuse(plan);
     const { lignes, confirmLabel } = plan;
     if (!(await confirm({ title: 'Solder les petits restes ?', lignes, confirmLabel }))) return;
-    change({ settling: 'sends' });
+    change({ settling: 'sends', lines: screen.read().lines.filter(({ cle }) => cle !== 'reprise|absents') });
+    // Those that were to be settled again are: what becomes of them now is told anew.
+    for (const [id, { isSettled }] of rechecked) if (!isSettled) rechecked.delete(id);
     reportGroup('restes', await plan.settle());
   };
   const followSettling = async () => {

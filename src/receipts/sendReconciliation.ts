@@ -1,3 +1,4 @@
+import { noteRecorded } from '../collection/recordedSinceRead';
 import { erreurPeutEtreEnregistree } from '../journal/delivery';
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatDate } from '../kit/formats';
@@ -128,9 +129,10 @@ export function keepUser(): () => void {
 }
 
 /** The part has arrived, or may have. */
-function noteSent(progress: ProgressionEnvoi, { nuAmount, embAmount }: NewAttempt, part: AttemptPart): void {
+function noteSent(progress: ProgressionEnvoi, { slipId, nuAmount, embAmount }: NewAttempt, part: AttemptPart): void {
   const money = { product: nuAmount, packaging: embAmount, round: 0 }[part];
   Object.assign(progress, { partie: true, especes: roundToCent(progress.especes + money) });
+  noteRecorded(slipId);
   marquerBordereauxPerimes();
 }
 

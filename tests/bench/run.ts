@@ -8,12 +8,19 @@ import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
 import { print } from './measurement';
+import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSlips } from './slips';
 import { measureStart } from './start';
 import { measureTaps } from './taps';
 
-const MEASUREMENTS = { relay: measureRelay, start: measureStart, taps: measureTaps, slips: measureSlips };
+const MEASUREMENTS = {
+  relay: measureRelay,
+  start: measureStart,
+  taps: measureTaps,
+  slips: measureSlips,
+  receipts: measureReceipts,
+};
 
 const wanted = process.argv.slice(2);
 const client = await mkdtemp(join(tmpdir(), 'bench-client-'));

@@ -1,5 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
+import { offlineReceipts } from '../../dev-server/samples/offlineReceipts';
 import type { OfflinePayment } from '../../src/receipts/offlinePayment';
 import { contradictions } from '../support/books';
 import { test } from './practice';
@@ -164,7 +165,7 @@ test('a slip that the office has paid is shown anew, and an answer that is too l
   expect(await receipts(page)).toMatchObject([{ status: 'reconciled', reconciledAmount: 60_000 }]);
 });
 
-test('a rounding and a small remainder whose answers are lost are recorded once, and the page finds them', async ({
+test('a rounding whose answer is lost is found by the page, and recorded once', async ({
   openPhone,
   practice: { business },
 }) => {
@@ -184,4 +185,31 @@ test('a rounding and a small remainder whose answers are lost are recorded once,
   );
   expect(paid(business)).toEqual(['S11 product 75060']);
   expect(await receipts(page)).toMatchObject([{ status: 'reconciled' }]);
+});
+
+test('small remainders are settled, and one whose answer is lost is found when the link is back', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone(as);
+  await expect(page.getByText('Aucun encaissement en attente')).toBeVisible();
+  await page.evaluate((samples) => {
+    localStorage.setItem('zuvi.mobile.offlinePayments', JSON.stringify(samples));
+    // Newer than the phone's lasting copy.
+    localStorage.setItem('zuvi.mobile.offlinePayments.seq', '99');
+  }, offlineReceipts(Date.now()));
+  await page.reload();
+  const remainders = () =>
+    business.records('treasury_movements').flatMap(({ id, amount }) => (id.startsWith('ARR-') ? [amount] : []));
+
+  await tap(page, 'Solder les petits restes');
+  await expect(page.getByRole('alertdialog')).toContainText('Caisse « Caisse tournée Hery »');
+  business.levers.loseNextAnswer({ path: 'offline-rounding-remainder' });
+  business.levers.refuseNext({ path: '/treasury_movements/ARR-', status: 503 });
+  await confirm(page, /^Solder \d/);
+  // The link was lost with the answer. Once it is back, the page finds what has become of the remainder.
+  await expect(page.getByText('Petit reste soldé : 60 Ar (Épicerie Voahirana), gain d’arrondi.')).toBeVisible();
+  await expect(page.getByText('Petits restes soldés : 1, 40 Ar en gain d’arrondi.')).toBeVisible();
+  await expect(page.getByText(/de nouveau à solder/)).toBeHidden();
+  expect(remainders()).toEqual([60, 40]);
 });

@@ -60,6 +60,11 @@ async function play({ events, fates }: Sequence): Promise<string[]> {
 
   let clockError = 0;
   let clockChangedAt = Number.NEGATIVE_INFINITY;
+  let restartedAt = Number.NEGATIVE_INFINITY;
+  /** A start between a send and a change of the clock leaves nothing that tells how long ago that send was. */
+  const calmSince = async (time: number) => {
+    if (phone.now() - time < CALM_MS) await phone.advance(CALM_MS);
+  };
   const live = () => startPageLife(phone, { clockError: () => clockError, onLinkEnd() {} });
   let page = live();
   let app = start(page.platform);
@@ -95,8 +100,7 @@ async function play({ events, fates }: Sequence): Promise<string[]> {
     return sheet;
   };
   const restart = async ({ lostMs, landing }: { lostMs: number; landing: boolean }) => {
-    // With a wrong clock, a new start cannot tell how long ago something was sent.
-    if (phone.now() - clockChangedAt < CALM_MS) await phone.advance(CALM_MS);
+    await calmSince(clockChangedAt);
     page.end();
     phone.kill({ lostMs, landing });
     office.goOn();
@@ -104,6 +108,7 @@ async function play({ events, fates }: Sequence): Promise<string[]> {
     sheet = undefined;
     page = live();
     app = start(page.platform);
+    restartedAt = phone.now();
     await phone.advance(1_000);
   };
 
@@ -114,6 +119,7 @@ async function play({ events, fates }: Sequence): Promise<string[]> {
       case 'end':
         return restart(event);
       case 'clock':
+        await calmSince(restartedAt);
         clockError = event.error;
         clockChangedAt = phone.now();
         return;
