@@ -1,7 +1,11 @@
+import { erreurPeutEtreEnregistree, messageErreurEcriture } from '../journal/delivery';
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriaryCentimes as amount, noBreakHyphens } from '../kit/formats';
+import type { ErreurApi } from '../link/errors';
 import type { ReconciliationAttempt } from './offlinePayment';
+import type { StartOutcome } from './reconciliations';
 import type { LigneBilan } from './remainderReports';
+import { estStockageNonSur, messageStockageNonSur } from './storageFailures';
 
 /* What became of a reconciliation, in sentences. */
 
@@ -74,6 +78,42 @@ const figuresOf = ({ nuAmount, embAmount, slipNumber, isRounding, roundNu, round
   number: noBreakHyphens(slipNumber),
   rounding: isRounding ? roundToCent(toNumber(roundNu) + toNumber(roundEmb)) : undefined,
 });
+
+// ---------- An attempt that did not come to its end ----------
+
+/** Nothing was sent: the receipt is not as the sheet showed it. */
+export function sayNotStarted({ raison, reliquat }: Extract<StartOutcome, { ok: false }>): string {
+  if (raison === 'arrondiReste') {
+    return 'Le petit reste de cet encaissement est en cours de solde (gain d’arrondi) : rien n’est envoyé ici. Ouvrez la page Encaissements en ligne : le solde y est vérifié au serveur ; s’il reste à reprendre, touchez « Solder les petits restes ».';
+  }
+  if (raison !== 'reliquat') {
+    return "Impossible de démarrer : une synchronisation est déjà en cours sur cet encaissement (ou stockage local plein). Reprenez-la d'abord.";
+  }
+  return reliquat > 0
+    ? `Cet encaissement vient d’être mis à jour : son reliquat est maintenant de ${amount(reliquat)}. Rien n’a été envoyé, pour ne jamais payer deux fois. Vérifiez le reliquat puis recommencez.`
+    : 'Cet encaissement vient d’être mis à jour : il est maintenant entièrement rapproché. Rien n’a été envoyé, pour ne jamais payer deux fois.';
+}
+
+/** What the sheet says of a send whose outcome is not known, or which was refused. */
+export function sayFailedSend(error: unknown): string {
+  if (estStockageNonSur(error)) return messageStockageNonSur(error);
+  if (erreurPeutEtreEnregistree(error)) {
+    return 'La réponse du serveur s’est perdue en route. Rien n’est refait en double : appuyez sur « Reprendre la synchronisation » pour finir — ce qui est déjà enregistré ne sera pas renvoyé.';
+  }
+  return `${messageErreurEcriture(error, "Erreur lors de l'envoi")} — la tentative est conservée, vous pourrez la reprendre.`;
+}
+
+/** The same of a resume. */
+export function sayFailedResume(error: unknown): string {
+  if (estStockageNonSur(error)) return messageStockageNonSur(error);
+  if (erreurPeutEtreEnregistree(error)) {
+    return 'La réponse du serveur s’est perdue en route. Reprendre est sans risque : ce qui est déjà enregistré n’est pas renvoyé — réessayez quand la connexion sera stable.';
+  }
+  const reason = messageErreurEcriture(error, 'Erreur lors de la reprise');
+  return ((error as Partial<ErreurApi>).status ?? 0) >= 400
+    ? `${reason} — si le refus se répète, libérez ce montant avec « Abandonner cette tentative ».`
+    : `${reason} — réessayez quand la connexion sera stable.`;
+}
 
 // ---------- Money that the server computer holds and the phone had not counted ----------
 

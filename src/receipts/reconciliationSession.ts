@@ -1,8 +1,7 @@
-import { erreurPeutEtreEnregistree, messageErreurEcriture } from '../journal/delivery';
 import { derniereLecture } from '../kit/derniereLecture';
 import { formatAriaryCentimes as amount } from '../kit/formats';
 import { createScreenState } from '../kit/screenState';
-import { type ErreurApi, messageOf } from '../link/errors';
+import { messageOf } from '../link/errors';
 import { etatLiaison } from '../link/etatWifi';
 import { copieDurableRefusee, waitForTakeOver } from './durableCopy';
 import {
@@ -28,7 +27,10 @@ import {
   messagesRetrouvees,
   type ReconciliationResult,
   recorded,
+  sayFailedResume,
+  sayFailedSend,
   sayNotNoted,
+  sayNotStarted,
   sayOverpaid,
   sayReconciled,
   sayResumed,
@@ -44,12 +46,7 @@ import {
   type ProgressionEnvoi,
   TentativeRegleeAilleurs,
 } from './sendReconciliation';
-import {
-  estStockageNonSur,
-  MSG_ENCAISSEMENTS_ILLISIBLES,
-  messageStockageNonSur,
-  StockageNonSur,
-} from './storageFailures';
+import { MSG_ENCAISSEMENTS_ILLISIBLES, StockageNonSur } from './storageFailures';
 
 export interface ReconciliationState {
   /** The customer's open slips, the oldest first; null until they are read. */
@@ -183,23 +180,9 @@ export function openReconciliation(receipt: OfflinePayment, onDone: () => void) 
     return end;
   };
 
-  const refuseStart = ({ raison, reliquat }: Extract<StartOutcome, { ok: false }>): never => {
-    if (raison === 'arrondiReste' || raison === 'reliquat') forgetChoice();
-    if (raison === 'arrondiReste') {
-      throw new Error(
-        'Le petit reste de cet encaissement est en cours de solde (gain d’arrondi) : rien n’est envoyé ici. Ouvrez la page Encaissements en ligne : le solde y est vérifié au serveur ; s’il reste à reprendre, touchez « Solder les petits restes ».',
-      );
-    }
-    if (raison === 'reliquat') {
-      throw new Error(
-        reliquat > 0
-          ? `Cet encaissement vient d’être mis à jour : son reliquat est maintenant de ${amount(reliquat)}. Rien n’a été envoyé, pour ne jamais payer deux fois. Vérifiez le reliquat puis recommencez.`
-          : 'Cet encaissement vient d’être mis à jour : il est maintenant entièrement rapproché. Rien n’a été envoyé, pour ne jamais payer deux fois.',
-      );
-    }
-    throw new Error(
-      "Impossible de démarrer : une synchronisation est déjà en cours sur cet encaissement (ou stockage local plein). Reprenez-la d'abord.",
-    );
+  const refuseStart = (refusal: Extract<StartOutcome, { ok: false }>): never => {
+    if (refusal.raison === 'arrondiReste' || refusal.raison === 'reliquat') forgetChoice();
+    throw new Error(sayNotStarted(refusal));
   };
 
   /** Runs a press, and shows its result unless the user has gone on. Its failure is the sentence to show. */
@@ -279,7 +262,7 @@ export function openReconciliation(receipt: OfflinePayment, onDone: () => void) 
           const needsTreasury = error instanceof NothingResumed && error.needsTreasury;
           const { failedResumes, needsTreasury: before } = screen.read();
           change({ failedResumes: failedResumes + 1, needsTreasury: before || needsTreasury });
-          throw new Error(sayFailedResume(error));
+          throw error instanceof NothingResumed ? error : new Error(sayFailedResume(error));
         }
       }),
 
@@ -319,23 +302,3 @@ export const overpaidAlert = (receipt: OfflinePayment): string | undefined =>
 const amountsOf = ({ nuAmount, embAmount, roundNu, roundEmb }: NonNullable<ReconciliationForm['settlement']>) => ({
   ...{ nuAmount, embAmount, roundNu, roundEmb },
 });
-
-function sayFailedSend(error: unknown): string {
-  if (estStockageNonSur(error)) return messageStockageNonSur(error);
-  if (erreurPeutEtreEnregistree(error)) {
-    return 'La réponse du serveur s’est perdue en route. Rien n’est refait en double : appuyez sur « Reprendre la synchronisation » pour finir — ce qui est déjà enregistré ne sera pas renvoyé.';
-  }
-  return `${messageErreurEcriture(error, "Erreur lors de l'envoi")} — la tentative est conservée, vous pourrez la reprendre.`;
-}
-
-function sayFailedResume(error: unknown): string {
-  if (error instanceof NothingResumed) return error.message;
-  if (estStockageNonSur(error)) return messageStockageNonSur(error);
-  if (erreurPeutEtreEnregistree(error)) {
-    return 'La réponse du serveur s’est perdue en route. Reprendre est sans risque : ce qui est déjà enregistré n’est pas renvoyé — réessayez quand la connexion sera stable.';
-  }
-  const reason = messageErreurEcriture(error, 'Erreur lors de la reprise');
-  return ((error as Partial<ErreurApi>).status ?? 0) >= 400
-    ? `${reason} — si le refus se répète, libérez ce montant avec « Abandonner cette tentative ».`
-    : `${reason} — réessayez quand la connexion sera stable.`;
-}
