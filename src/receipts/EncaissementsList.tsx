@@ -9,6 +9,7 @@ import { useOnline } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
 import { useScreenState } from '../kit/screenState';
+import { etatLiaison } from '../link/etatWifi';
 import { platform, type Stop } from '../link/platform';
 import { reconnecterMaintenant } from '../link/wifiProbes';
 import { can } from '../shell/rights';
@@ -69,8 +70,10 @@ export function EncaissementsList() {
   const refresh = async () => {
     page.reread();
     if (!online) await reconnecterMaintenant().catch(() => {});
-    await readCustomers();
-    await page.runPass();
+    if (etatLiaison().enLigne) {
+      await readCustomers();
+      await page.runPass();
+    }
     await page.loadContext();
   };
 
