@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { BottomSheet } from '../kit/BottomSheet';
 import { Button, IconButton } from '../kit/Button';
-import { localDay, shiftDay } from '../kit/days';
+import { addDaysToDayKey, localDayKey } from '../kit/days';
 import { parseDateParts } from '../kit/formats';
 import { tapFeedback, vibrate } from '../kit/gestures';
 import { Num } from '../kit/Num';
@@ -44,7 +44,7 @@ function DatePicker({
   disablePast = true,
   confirmLabel = 'Valider',
 }: Omit<DatePickerSheetProps, 'open'>) {
-  const today = localDay(new Date(platform.now()));
+  const today = localDayKey(new Date(platform.now()));
   const [selected, setSelected] = useState(value);
   const [month, setMonth] = useState(monthOf(parseDateParts(value) ? value : today));
   const { blanks, days } = monthGrid(month);
@@ -84,7 +84,7 @@ function DatePicker({
         <h3 className="field__label">Choix rapide</h3>
         <div className="calendar calendar--quick">
           {QUICK_CHOICES.map((after) => {
-            const day = shiftDay(today, after);
+            const day = addDaysToDayKey(today, after);
             return (
               <Day
                 key={after}

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
-import { localDay } from '../kit/days';
+import { localDayKey } from '../kit/days';
 import { Field } from '../kit/Field';
 import { formatDate } from '../kit/formats';
 import { Num } from '../kit/Num';
@@ -44,7 +44,12 @@ function Reschedule(sheet: Omit<SlipChangeSheetProps, 'open'>) {
         initialHeightPct={70}
         alerte={alert}
         footer={
-          <Button look="main" busy={busy} disabled={!canBeDue(date, localDay(new Date(platform.now())))} onClick={save}>
+          <Button
+            look="main"
+            busy={busy}
+            disabled={!canBeDue(date, localDayKey(new Date(platform.now())))}
+            onClick={save}
+          >
             {busy ? 'Enregistrement…' : 'Replanifier'}
           </Button>
         }

@@ -1,4 +1,4 @@
-import { shiftDay, utcDay } from '../kit/days';
+import { addDaysToDayKey, utcDay } from '../kit/days';
 
 /** A month on a wall calendar, by the key of its first day. */
 
@@ -14,5 +14,5 @@ export function shiftMonth(month: string, months: number): string {
 export function monthGrid(month: string): { blanks: number; days: string[] } {
   const blanks = (new Date(month).getUTCDay() + 6) % 7;
   const length = new Date(Date.parse(shiftMonth(month, 1)) - 1).getUTCDate();
-  return { blanks, days: Array.from({ length }, (_, n) => shiftDay(month, n)) };
+  return { blanks, days: Array.from({ length }, (_, n) => addDaysToDayKey(month, n)) };
 }

@@ -1,7 +1,8 @@
 import { sendVerified } from '../journal/sendVerified';
 import { findOut, readStored } from '../journal/verifierEnregistrement';
+import { recordsOf } from '../kit/recordValues';
 import { apiRequest } from '../link/apiRequest';
-import { recordsOf, type SettlementSlip, type SlipDocument } from '../slips/slipRecord';
+import type { SettlementSlip, SlipDocument } from '../slips/slipRecord';
 
 /** What was delivered to a customer and still waits to be invoiced. */
 export interface DeliveryNote extends Pick<SlipDocument, 'lines'> {

@@ -2,12 +2,11 @@
 import { toNumber } from '../kit/cents';
 import type { Tone } from '../kit/colors';
 import type { IconName } from '../kit/icons';
-import { isTrue } from '../kit/recordValues';
+import { isTrue, recordsOf } from '../kit/recordValues';
 import { computeSlipBalances } from '../slips/slipBalances';
 import {
   isLive,
   type RoundedBreakdown,
-  recordsOf,
   SEUIL_PETIT_SOLDE,
   type SettlementSlip,
   type SlipDocument,

@@ -1,9 +1,9 @@
 import { toNumber } from '../kit/cents';
 import { formatAriary } from '../kit/formats';
 import { nameOrder } from '../kit/nameOrder';
+import { recordsOf } from '../kit/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import type { PackagingAggregate } from '../slips/slipCalculations';
-import { recordsOf } from '../slips/slipRecord';
 import { type ReturnEntry, returnedLine } from './returnWrite';
 
 /** The bottles and crates that a customer may bring back: all that carry a deposit, sold on his slip or not. */

@@ -1,8 +1,7 @@
 import { lireEcriture, oublierEcriture } from '../journal/marker';
 import { AGE_MAX_ENVOI_SIMPLE, sendVerified } from '../journal/sendVerified';
 import { findOut } from '../journal/verifierEnregistrement';
-import { utcDay } from '../kit/days';
-import { utcMidnight } from '../slips/dayKeys';
+import { utcDay, utcMidnight } from '../kit/days';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { historyWith, patchSlip, readSlip } from './slipChange';
 

@@ -1,14 +1,9 @@
 import { toNumber } from '../kit/cents';
 import { recordPath } from '../kit/reads';
+import { recordsOf } from '../kit/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import { isMissing } from '../link/errors';
-import {
-  type DocumentLine,
-  lignesDocument,
-  recordsOf,
-  type SettlementSlip,
-  type SlipDocument,
-} from '../slips/slipRecord';
+import { type DocumentLine, lignesDocument, type SettlementSlip, type SlipDocument } from '../slips/slipRecord';
 import { type Bottle, missingReturnData, type Product, type ReturnLookups } from './returnLimits';
 
 /** Everything from which the returnable goods of a slip are worked out, as far as it could be read. */

@@ -1,9 +1,9 @@
 import { recordPath } from '../kit/reads';
+import { recordsOf } from '../kit/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import {
   normalizeSlip,
   type RecoveryDateEntry,
-  recordsOf,
   type ServerSlip,
   type SettlementSlip,
   type SlipDocument,

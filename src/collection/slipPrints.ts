@@ -2,7 +2,7 @@ import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriary, formatDate, formatDateCourte, formatNombre } from '../kit/formats';
 import { type Html, html } from '../kit/htmlTemplate';
 import { type FormatPapier, imprimerHtml } from '../kit/printing';
-import { isTrue } from '../kit/recordValues';
+import { isTrue, recordsOf } from '../kit/recordValues';
 import { ticketFooter, ticketHeader, ticketPage, ticketRow } from '../kit/thermalTicket';
 import { ticketData, ticketTable } from '../kit/ticketTable';
 import { estPaiementArrondi } from '../slips/restesArrondi';
@@ -15,7 +15,6 @@ import {
   PAYMENT_METHODS,
   type PaymentMethod,
   type RoundedBreakdown,
-  recordsOf,
   type SettlementSlip,
   type SlipDocument,
   slipStatusChip,

@@ -78,6 +78,7 @@ import {
   Pencil,
   Phone,
   Plus,
+  Power,
   Printer,
   QrCode,
   ReceiptText,
@@ -206,6 +207,7 @@ const DRAWINGS = {
   'sign-out': LogOut,
   show: Eye,
   hide: EyeOff,
+  power: Power,
   // Directions
   back: ArrowLeft,
   forward: ArrowRight,

@@ -1,7 +1,6 @@
-import { parseList } from '../kit/recordValues';
+import { parseList, recordsOf } from '../kit/recordValues';
 import { platform } from '../link/platform';
 import { safely } from '../link/safely';
-import { recordsOf } from '../slips/slipRecord';
 import { copyList, RECEIPTS_KEY } from './durableCopy';
 import type { OfflinePayment } from './offlinePayment';
 

@@ -1,13 +1,12 @@
-import { roundToCent, toNumber } from '../kit/cents';
-import { formatAriaryCentimes } from '../kit/formats';
-import type { CompanySettings, ServerHealth } from '../kit/reads';
-import { isTrue } from '../kit/recordValues';
-import { recordsOf, SEUIL_PETIT_SOLDE, type SlipDocument } from './slipRecord';
-
 /**
  * Rounding: whether a small gap between what is due and the cash received is settled at once instead of staying due.
  * It is a loss when less was received and a gain when more was; the slip shows it, and no treasury moves by it.
  */
+import { roundToCent, toNumber } from '../kit/cents';
+import { formatAriaryCentimes } from '../kit/formats';
+import type { CompanySettings, ServerHealth } from '../kit/reads';
+import { isTrue, recordsOf } from '../kit/recordValues';
+import { SEUIL_PETIT_SOLDE, type SlipDocument } from './slipRecord';
 
 const DEFAULT_THRESHOLD = 100;
 

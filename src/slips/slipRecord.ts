@@ -1,6 +1,6 @@
 import { toNumber } from '../kit/cents';
 import type { Tone } from '../kit/colors';
-import { isTrue, parseList } from '../kit/recordValues';
+import { isTrue, parseList, recordsOf } from '../kit/recordValues';
 import { remembered } from '../kit/remembered';
 
 /**
@@ -234,14 +234,6 @@ export function normalizeSlip(slip: ServerSlip): SettlementSlip {
 export const normalizeSlips = remembered(
   (slips: readonly ServerSlip[]) => mapChanged(slips, normalizeSlip) as readonly SettlementSlip[],
 );
-
-/** The records among the elements of a list; anything but a list holds none. */
-export function recordsOf<T extends object>(list: unknown): readonly T[] {
-  if (!Array.isArray(list)) return [];
-  return list.every(isRecord) ? list : list.filter(isRecord);
-}
-
-const isRecord = (value: unknown): boolean => typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const listOrNone = <T>(value: unknown): readonly T[] | null | undefined =>
   value == null ? value : parseList<T>(value);

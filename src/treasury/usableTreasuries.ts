@@ -1,7 +1,6 @@
+/** Which treasury takes the money of a payment, by the way it is paid. */
 import { isTrue } from '../kit/recordValues';
 import type { Treasury } from './treasuryRecord';
-
-/** Which treasury takes the money of a payment, by the way it is paid. */
 
 const TYPE_BY_METHOD = { cash: 'cash', mobile_money: 'mobile_money', check: 'bank', transfer: 'bank' } as const;
 export type PayingMethod = keyof typeof TYPE_BY_METHOD;
