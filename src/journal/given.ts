@@ -1,6 +1,6 @@
 /*
- * Names of the system's own description by which a sheet sends by hand, on the same journal. A new sheet needs none of them:
- * the calls listed in `record.ts` do all that they do, in the right order.
+ * Older names by which a sheet sends by hand, on the same journal. A new sheet needs none of them: the calls listed in
+ * `record.ts` do all that they do, in the right order.
  */
 
 import { nouvelUuid } from '../link/keys';

@@ -6,7 +6,7 @@
  * | a document, whose id the phone makes: an invoice, a return                 | `recordDocument`            |
  * | an entry whose id the server computer makes: a cash movement, a transfer   | `recordCashEntry`           |
  * | several requests that belong together: a slip payment, an advance          | `recordSteps`               |
- * | a change that its record shows: a cash box opened, a transfer decided on   | `sendVerified`              |
+ * | a change that its record shows: a cash box opened, a transfer received     | `sendVerified`              |
  * | a new record of a collection without repeat keys: a customer, a product    | `storeOnce`                 |
  *
  * Each finds out what became of its request, and gives an outcome or fails with the sentence to show. Around it, a sheet uses

@@ -7,7 +7,7 @@ import { MSG_VERIFICATION_IMPOSSIBLE } from './record';
 import { AGE_MAX_ENVOI_SIMPLE, readWhileInDoubt, sendVerified, type VerifiedWrite } from './sendVerified';
 
 /** "unheard": done, and nobody can tell: its answer and the question about it are lost. */
-type Fate = 'fine' | 'lost' | 'unanswered' | 'unheard' | 'refused' | 'under way';
+type Fate = 'fine' | 'lost' | 'unanswered' | 'unheard' | 'refused' | 'under way' | 'out of reach';
 
 let phone: TestPhone;
 let server: ReturnType<typeof createServer>;
@@ -54,7 +54,7 @@ function createServer() {
 
 /** One press, as the sheet makes it that opens the record: it knows the `openedAt` of the page's last read. */
 async function press(fund: string, fate: Fate, options: Partial<VerifiedWrite> = {}): Promise<string> {
-  Object.assign(server, { fate, isSilent: false });
+  Object.assign(server, { fate, isSilent: fate === 'out of reach' });
   const { openedAt } = server.record;
   const write = sendVerified('ouverture', 'T1', {
     content: { fund },
@@ -142,6 +142,18 @@ test.each<[string, Partial<VerifiedWrite>, Event[], { done: string[]; keys: numb
     { maxAgeMs: AGE_MAX_ENVOI_SIMPLE },
     [['a', 'lost', 'Jamais reçue'], 20 * MINUTE, ['a', 'lost', 'Jamais reçue'], 11 * MINUTE, ['a', 'fine', 'faite']],
     { done: ['a'], keys: [1, 1, 2] },
+  ],
+  [
+    'asked about first where only its key prevents a second one, and the server computer would not know it',
+    { keyLifeMs: 10 * MINUTE, before: null },
+    [
+      ['a', 'unheard', 'Réponse perdue'],
+      ['b', 'out of reach', MSG_VERIFICATION_IMPOSSIBLE],
+      11 * MINUTE,
+      ['a', 'out of reach', MSG_VERIFICATION_IMPOSSIBLE],
+      ['a', 'fine', 'faite'],
+    ],
+    { done: ['a'], keys: [1] },
   ],
 ])('a write is %s', async (_, options, events, { done, keys }) => {
   for (const event of events) {
