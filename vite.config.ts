@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 
@@ -14,6 +15,6 @@ export default defineConfig(({ mode }) => ({
     cssCodeSplit: false,
     outDir: mode === 'practice' ? '../dist-practice' : '../dist',
     emptyOutDir: true,
-    rollupOptions: { input: 'src/index-mobile.html' },
+    rollupOptions: { input: fileURLToPath(new URL('src/index-mobile.html', import.meta.url)) },
   },
 }));

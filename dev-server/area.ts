@@ -1,5 +1,3 @@
-import type { AnyRow, Row, Table } from './table';
-
 /**
  * A business area is a function that registers what it has: collections with their sample rows, and calls.
  * To add one, write its file in `areas/` and put it into the table of `areas.ts`. What it returns are its controls:
@@ -18,6 +16,8 @@ import type { AnyRow, Row, Table } from './table';
  * A collection answers its list, record, query, count and writes by itself. A call changes everything or, when it
  * refuses, nothing; the core repeats its first answer when the phone repeats its key.
  */
+import type { AnyRow, Row, Table } from './table';
+
 export interface Office {
   readonly clock: Clock;
   readonly size: Size;

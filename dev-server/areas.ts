@@ -1,9 +1,11 @@
 import { company } from './areas/company';
+import { credit } from './areas/credit';
 import { customers } from './areas/customers';
 import { dashboard } from './areas/dashboard';
 import { deliveryNotes } from './areas/deliveryNotes';
 import { locks } from './areas/locks';
 import { offlineRemainders } from './areas/offlineRemainders';
+import { orders } from './areas/orders';
 import { presence } from './areas/presence';
 import { references } from './areas/references';
 import { slipPayments } from './areas/slipPayments';
@@ -26,7 +28,9 @@ export const areas = {
   slipPayments,
   slipRoundings,
   slipReturns,
+  orders,
   deliveryNotes,
+  credit,
   treasury,
   transfers,
   offlineRemainders,

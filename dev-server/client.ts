@@ -5,6 +5,9 @@ import { createServer as createVite } from 'vite';
 
 const PAGE = 'index-mobile.html';
 
+/** The components on one page, for people who build screens of them. */
+export const GALLERY = '/kit/gallery.html';
+
 /** Puts the native bridges of a phone into the page, before the client's own script. */
 const BRIDGES = `<script type="module">
 import { installBridges } from '/practice/browser/bridges';
@@ -35,12 +38,13 @@ export async function clientFromSources(root: string, server: Server): Promise<C
     appType: 'custom',
     server: { middlewareMode: true, hmr: { server } },
   });
+  const read = (page: string) => readFile(join(root, 'src', page), 'utf8');
   return {
     async answer(request, response) {
-      if (!isPage(request)) return vite.middlewares(request, response, () => notFound(response));
-      const html = await readFile(join(root, 'src', PAGE), 'utf8').catch(() => undefined);
-      if (html === undefined) return notFound(response);
-      sendPage(response, await vite.transformIndexHtml(`/${PAGE}`, html));
+      const { pathname } = new URL(request.url!, 'http://client');
+      if (isPage(request)) sendPage(response, await vite.transformIndexHtml(`/${PAGE}`, await read(PAGE)));
+      else if (pathname === GALLERY) sendHtml(response, await vite.transformIndexHtml(GALLERY, await read(GALLERY)));
+      else vite.middlewares(request, response, () => notFound(response));
     },
     stop: () => vite.close(),
   };
@@ -69,8 +73,11 @@ function headersOf(path: string): Record<string, string> {
 
 const isPage = ({ url = '' }: IncomingMessage) => /^\/(index-mobile\.html)?([?#]|$)/.test(url);
 
-function sendPage(response: ServerResponse, html: string): void {
-  response.writeHead(200, { 'content-type': 'text/html' }).end(html.replace('<head>', `<head>${BRIDGES}`));
+const sendPage = (response: ServerResponse, html: string) =>
+  sendHtml(response, html.replace('<head>', `<head>${BRIDGES}`));
+
+function sendHtml(response: ServerResponse, html: string): void {
+  response.writeHead(200, { 'content-type': 'text/html' }).end(html);
 }
 
 function notFound(response: ServerResponse): void {

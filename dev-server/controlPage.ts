@@ -4,6 +4,7 @@ import { transformWithOxc } from 'vite';
 import type { createLanCaller } from './bridges';
 import type { Business } from './core';
 import { readable } from './log';
+import { offlineReceipts } from './samples/offlineReceipts';
 import { readText } from './tls';
 
 /** Another site open in the same browser must not pull levers, read the log or join as a phone. */
@@ -76,6 +77,8 @@ export function createControlPage(business: Business, callLan: ReturnType<typeof
         const titles = prints.map(({ title, paper }) => `${title} (${paper})`);
         return reply('application/json', JSON.stringify({ levers, phones: links.size, prints: titles }));
       }
+      case 'GET /practice/receipts':
+        return reply('application/json', JSON.stringify(offlineReceipts(business.clock.now())));
       case 'POST /practice/lever': {
         const { path, values } = JSON.parse(await readText(request));
         return pull(path, values)

@@ -244,9 +244,10 @@ const lost = (by: Loss): Answer =>
 /** "/clients/C1" of "/api/clients/C1?x=1". */
 const apiPath = (path: string) => path.split('?')[0]!.replace(/^\/api/, '');
 
-function receive({ method, path, headers = {}, body = null }: Envelope, route: Route): ReceivedRequest {
-  const lowerCase = Object.entries(headers).map(([name, value]) => [name.toLowerCase(), String(value)]);
-  return { method: method.toUpperCase(), path, headers: Object.fromEntries(lowerCase), body, route };
+/** Whatever a phone sent is a request; one that makes no sense is refused like any other. */
+function receive({ method, path, headers, body = null }: Envelope, route: Route): ReceivedRequest {
+  const lowerCase = Object.entries(headers ?? {}).map(([name, value]) => [name.toLowerCase(), String(value)]);
+  return { method: String(method).toUpperCase(), path, headers: Object.fromEntries(lowerCase), body, route };
 }
 
 /** A small generator with a fixed start: sample data are the same on every machine. */

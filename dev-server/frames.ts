@@ -16,8 +16,8 @@ export function responseFrame(
     : JSON.stringify({ type: 'response', requestId, status, headers, ...packed });
 }
 
-function pack(body: unknown, headers: Record<string, string> = {}, gzip: Levers['gzip']) {
-  const wanted = Object.entries(headers).some(
+function pack(body: unknown, headers: Record<string, string> | undefined, gzip: Levers['gzip']) {
+  const wanted = Object.entries(headers ?? {}).some(
     ([name, value]) => name.toLowerCase() === 'x-accept-compression' && value === 'gzip-b64',
   );
   if (!wanted || gzip === 'never') return { body };

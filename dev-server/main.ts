@@ -1,6 +1,7 @@
 import { loadEnv } from 'vite';
 import { CONTROL_CODE_ROUNDS, CONTROL_CODE_SALT } from '../src/link/buildSettings';
 import { SIGN_INS } from './areas/company';
+import { GALLERY } from './client';
 import { startPracticeBusiness } from './server';
 import { PRACTICE_SECRET } from './settings';
 import { controlCode } from './tls';
@@ -21,12 +22,14 @@ const code = controlCode(
 );
 
 console.log(`
-  ZUVI Mobile          ${url}
-  Levers and log       ${url}/practice
+  ZUVI Mobile          ${url}        (Ctrl+C ends it)
 
   Server code          ${business.room}   (another business: ${branch.room})
   PIN                  ${PRACTICE_SECRET}
-  On the Wi-Fi         ${business.levers.addresses[0]}, control code ${code}
   Sign in as           ${SIGN_INS.map(([username]) => username).join(', ')}
   Password             ${PRACTICE_SECRET}
+  Or over the Wi-Fi    ${business.levers.addresses[0]}, control code ${code}
+
+  Cut the link, lose an answer, read the log    ${url}/practice
+  All components on one page                    ${url}${GALLERY}
 `);

@@ -67,6 +67,13 @@ test.each<[HostState, number, string]>([
   );
 });
 
+test('a frame that makes no sense is refused, and ends nothing', async () => {
+  const { talk } = start();
+  const odd = { type: 'request', requestId: 'r1', headers: null };
+  const { frames } = await talk(JOIN, 'odd', [null], odd, { ...odd, path: '/api/%', headers: 'odd' }, { type: 'ping' });
+  expect(frames.map(({ type, status }) => status ?? type)).toEqual(['connected', 401, 401, 'pong']);
+});
+
 test('frames are packed, cut off, muted and turned round as the levers say', async () => {
   const { phone, business, talk } = start();
   const { levers } = business;

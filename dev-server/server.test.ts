@@ -24,6 +24,13 @@ test('a phone joins through a real socket, and an answer can be cut off there', 
   expect(await new Promise((done) => phone.once('close', done))).toBe(1006);
 });
 
+test('a page of another site cannot join', async () => {
+  const elsewhere = new WebSocket(`${practice.url.replace('http', 'ws')}/v2/join`, {
+    origin: 'http://elsewhere.example',
+  });
+  expect(await new Promise((done) => elsewhere.once('error', ({ message }) => done(message)))).toBe('socket hang up');
+});
+
 test('the bridge reaches a real HTTPS door, and tells nothing to one with another certificate', async () => {
   const { business, url } = practice;
   const call = async (changes: Partial<LanCall>): Promise<LanResult> => {
@@ -70,5 +77,6 @@ test('the levers are there for the page of this address alone, and the log keeps
   const log = await (await fetch(`${practice.url}/practice/log?since=0`)).text();
   expect(log).toContain('…word');
   expect(log).not.toContain('secret-word');
+  expect(await (await fetch(`${practice.url}/practice/receipts`)).json()).toHaveLength(16);
   expect(await fetch(`${practice.url}/..%2fpackage.json`)).toMatchObject({ status: 404 });
 });

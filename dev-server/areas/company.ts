@@ -25,6 +25,9 @@ export function company({ collection, time }: Office) {
     users.insert({ id: `U-${username}`, username, fullName, role, warehouseIds, modules, isActive: true });
   }
 
+  const former = { username: 'ancien', fullName: 'Rado Randriamalala', role: 'cashier', warehouseIds: ['3'] };
+  users.insert({ id: 'U-ancien', ...former, modules: null, isActive: false });
+
   const warehouses = collection<Warehouse>('warehouses');
   for (const warehouse of WAREHOUSES) {
     warehouses.insert({ assignedUserIds: [], allowedPricingCategoryIds: [], ...warehouse });

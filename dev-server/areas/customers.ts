@@ -1,4 +1,5 @@
 import type { Office } from '../area';
+import { checkRight } from '../rights';
 import { FAMILIES, NAMED_CUSTOMERS, SHOPS, ZONES } from '../samples/customers';
 import type { Row } from '../table';
 
@@ -35,13 +36,27 @@ export interface DeliveryZone extends Row {
   perPackageFee?: number;
 }
 
-export function customers({ collection, random, size, time }: Office) {
+export function customers({ collection, call, random, size, time }: Office) {
   const zones = collection<DeliveryZone>('delivery_zones');
   ZONES.forEach((zone, index) => {
     zones.insert({ sortOrder: index + 1, flatFee: 5_000 * index, ...zone });
   });
 
   const clients = collection<Customer>('clients');
+  call('POST /clients', ({ body, user }) => {
+    checkRight(user, 'clients:create');
+    return clients.insert(body as unknown as Customer);
+  });
+  call('PATCH /clients/:id', ({ id, body, user }) => {
+    const isSwitch = Object.keys(body).every((field) => field === 'status' || field === 'updatedAt');
+    checkRight(user, isSwitch ? 'clients:toggle_status' : 'clients:edit');
+    return clients.update(id, body);
+  });
+  call('DELETE /clients/:id', ({ id, user }) => {
+    checkRight(user, 'clients:delete');
+    clients.remove(id);
+  });
+
   const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)]!;
   const count = size === 'large' ? 3_000 : 40;
   for (let n = 1; n <= count; n++) {

@@ -33,9 +33,11 @@ export function deliveryNotes(office: Office) {
       const slip = book.findOpen(slipId);
       const note = notes.find(deliveryNoteId, 'Bon de livraison introuvable.');
       const clientId = slip.documents[0]?.clientId ?? slip.clientId;
-      if (note.status !== 'pending' || note.clientId !== clientId) refuse(409, 'Ce BL est déjà facturé.');
+      if (note.status !== 'pending' || note.invoiceId || note.clientId !== clientId)
+        refuse(409, 'Ce BL est déjà facturé.');
 
-      const { clientName, lines, deliveryFee, orderId, warehouseId } = note;
+      // Without the order: an invoice that names one was sold at the till.
+      const { clientName, lines, deliveryFee, warehouseId } = note;
       const invoice = invoices.insert({
         id: `FAC_${note.id}`,
         type: 'invoice',
@@ -46,7 +48,6 @@ export function deliveryNotes(office: Office) {
         clientName,
         lines,
         deliveryFee,
-        orderId,
         warehouseId,
         isUsedInSettlementSlip: 1,
         settlementSlipId: slipId,

@@ -1,8 +1,11 @@
 import type { Office } from '../area';
 import { refuse } from '../refusal';
 
-/** Where a record may still be used: [collection, field], or a product inside the lines of a document. */
-const USES: Record<string, Record<string, readonly [string, ...string[]]>> = {
+/** A collection, and the fields that may name the record; lists of lines hold it somewhere inside. */
+type Place = readonly [collection: string, ...fields: string[]];
+
+/** Where a record may still be used. */
+const USES: Record<string, Record<string, Place>> = {
   client: {
     settlements: ['settlement_slips', 'clientId'],
     invoices: ['invoices', 'clientId'],
@@ -17,6 +20,15 @@ const USES: Record<string, Record<string, readonly [string, ...string[]]>> = {
     purchaseOrders: ['purchase_orders', 'supplierId'],
   },
   product: { invoices: ['invoices', 'lines'], deliveryNotes: ['delivery_notes', 'lines'] },
+  packaging: {
+    orders: ['orders', 'lines'],
+    returns: ['orders', 'returns'],
+    invoices: ['invoices', 'lines'],
+    deliveryNotes: ['delivery_notes', 'lines'],
+    creditNotes: ['credit_notes', 'lines'],
+    transfers: ['stock_transfers', 'lines'],
+    purchaseOrders: ['purchase_orders', 'lines'],
+  },
   treasury: {
     movements: ['treasury_movements', 'treasuryId'],
     transfers: ['treasury_transfers', 'fromTreasuryId', 'toTreasuryId'],
@@ -28,18 +40,24 @@ const USES: Record<string, Record<string, readonly [string, ...string[]]>> = {
 export function references(office: Office) {
   for (const [name] of Object.values(USES).flatMap((uses) => Object.values(uses))) office.collection(name);
 
-  office.call<{ entity: string; id: string }>('POST /_operations/check-references', ({ body: { entity, id } }) =>
-    usesOf(office, entity, id),
-  );
+  office.call<{ entity: string; id: string }>('POST /_operations/check-references', ({ body: { entity, id } }) => {
+    const counts = countUses(office, entity, id);
+    // How often a package is used decides what may be done with it; elsewhere whether there is a use.
+    if (entity === 'packaging') return { verifie: true, ...counts, total: sum(counts) };
+    return Object.fromEntries(Object.entries(counts).map(([use, count]) => [use, count > 0]));
+  });
 }
 
-/** For each kind of use whether there is one. */
-export function usesOf({ collection }: Office, entity: string, id: string): Record<string, boolean> {
+export const isUsed = (office: Office, entity: string, id: string): boolean => sum(countUses(office, entity, id)) > 0;
+
+function countUses({ collection }: Office, entity: string, id: string): Record<string, number> {
   const uses = USES[entity] ?? refuse(400, `Unknown entity: ${entity}`);
-  const isUsed = ([name, ...fields]: readonly string[]) =>
-    fields.some((field) => {
-      const wanted = field === 'lines' ? { $like: `%"${id}"%` } : id;
-      return collection(name!).count({ [field]: wanted }) > 0;
-    });
-  return Object.fromEntries(Object.entries(uses).map(([use, where]) => [use, isUsed(where)]));
+  const count = ([name, ...fields]: Place) =>
+    fields.reduce((total, field) => {
+      const isList = field === 'lines' || field === 'returns';
+      return total + collection(name).count({ [field]: isList ? { $like: `%"${id}"%` } : id });
+    }, 0);
+  return Object.fromEntries(Object.entries(uses).map(([use, place]) => [use, count(place)]));
 }
+
+const sum = (counts: Record<string, number>) => Object.values(counts).reduce((total, count) => total + count, 0);

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { isTrue } from '../../src/kit/recordValues';
 import { arrondisLiesAuPaiement } from '../../src/slips/restesArrondi';
 import type { SlipDocument } from '../../src/slips/slipRecord';
@@ -110,4 +111,25 @@ export function slipPayments(office: Office) {
       return { ok: true, arrondisRetires: roundings.map(({ id }) => id) };
     },
   );
+
+  return {
+    /** The office takes a customer's money while phones look at the slip. */
+    payAtOffice(slipId: string, paymentType: 'product' | 'packaging', amount: number) {
+      const slip = book.findOpen(slipId);
+      const { clientId, clientName } = slip;
+      const payment: SlipDocument = {
+        id: `PAY_${randomUUID()}_${paymentType}`,
+        type: 'payment',
+        number: 'RG-BUREAU',
+        date: stamp(),
+        clientId,
+        clientName,
+        amount: Number(amount),
+        paymentType,
+        method: 'transfer',
+      };
+      const taken = take(slipId, 'T5', { payment, movementDescription: `Paiement client ${clientName}` });
+      book.write(slip, [...slip.documents, taken]);
+    },
+  };
 }

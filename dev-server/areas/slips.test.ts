@@ -294,6 +294,18 @@ test('a small remainder enters its treasury, unless a closing has counted it', a
   expect(await run('', free)).toMatchObject({ body: { treasuryId: 'T2' } });
   expect(await run('', free)).toMatchObject({ body: { error: 'UNIQUE constraint failed: treasury_movements.id' } });
   expect(await run('', counted)).toMatchObject({ status: 409, body: { code: 'RESTE_COMPTE_A_LA_CLOTURE' } });
+
+  // What is in its treasury was not counted beside it, and the receipt's payments tell the time, not the phone.
+  const close = { treasuryId: 'T2', actualBalance: 0 };
+  await ask('POST', '/_operations/treasury-close', close);
+  await ask('POST', '/_operations/settlement-add-payment', {
+    ...pay('S01', 500, 'product', 'T1'),
+    payment: { id: 'OFP_1-a_product', amount: 500 },
+  });
+  const late = { ...free, id: 'ARR-3', rapprochement: { ...free.rapprochement, sessions: ['OFP_1-a'] } };
+  expect((await run('-check', { restes: [free, { ...free, id: 'ARR-4' }, late] })).body).toMatchObject({
+    restes: [{ etat: 'libre' }, { etat: 'compte' }, { etat: 'libre' }],
+  });
   expect(await run('-classify', counted)).toMatchObject({
     body: { caisse: 'Caisse PDV Tsarafandry', journalId: 'CLA-ARR-2' },
   });

@@ -6,6 +6,7 @@ import {
   BOTTLES,
   CRATES,
   DENOMINATIONS,
+  FAMILIES,
   PACKAGING_PRICES,
   PACKAGINGS,
   PRICING_CATEGORIES,
@@ -13,10 +14,11 @@ import {
   PRODUCTS,
   STOCK,
 } from '../samples/catalogue';
+import { manyPrices, manyProducts, manyStockRows } from '../samples/large';
 import type { AnyRow, Row } from '../table';
 
 /** How much of an item lies in one warehouse. */
-interface WarehouseStock extends Row {
+export interface WarehouseStock extends Row {
   warehouseId: string;
   itemType: ItemType;
   itemId: string;
@@ -29,9 +31,10 @@ export type StockLine = DocumentLine & { skipStockAdjust?: boolean };
 type ItemType = 'product' | 'bottle' | 'crate';
 
 /** What the business sells, and the bottles and crates that come back to it. */
-export function stock({ collection, time }: Office) {
+export function stock({ collection, size, time }: Office) {
   const samples = {
     products: PRODUCTS,
+    product_families: FAMILIES,
     product_packagings: PACKAGINGS,
     bottles: BOTTLES,
     crates: CRATES,
@@ -49,6 +52,11 @@ export function stock({ collection, time }: Office) {
       const id = `${warehouseId}-${itemId}`;
       places.insert({ id: places.get(id) ? `${id}-2` : id, warehouseId, itemType, itemId, quantity });
     }
+  }
+  if (size === 'large') {
+    collection('products').insertLater(manyProducts);
+    collection('product_category_prices').insertLater(manyPrices);
+    places.insertLater(manyStockRows);
   }
 }
 

@@ -5,7 +5,7 @@ import { refuse } from '../refusal';
 import { checkRight } from '../rights';
 import { fillTreasuries } from '../samples/fill';
 import { cashBook, type Entry, type Movement, type Receipt, receiptLine, type Treasury } from './cashBook';
-import { usesOf } from './references';
+import { isUsed } from './references';
 import { transferDesk } from './transfers';
 
 const HIGHEST_OPENING = 999_000_000;
@@ -35,8 +35,8 @@ export function treasury(office: Office) {
     checkRight(user, 'treasury:delete');
     const { isOpen, balance } = book.find(id);
     if (isOpen || balance !== 0) refuse(409, 'Cette caisse est ouverte ou son solde n’est pas à zéro.');
-    const isUsed = Object.values(usesOf(office, 'treasury', id)).includes(true);
-    if (isUsed) refuse(409, 'Cette caisse est utilisée par des mouvements, des transferts ou des fiches de recette.');
+    if (isUsed(office, 'treasury', id))
+      refuse(409, 'Cette caisse est utilisée par des mouvements, des transferts ou des fiches de recette.');
     treasuries.remove(id);
     return { ok: true };
   });

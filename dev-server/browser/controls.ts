@@ -65,6 +65,7 @@ const BUTTONS: Record<string, Record<string, [lever: string, ...values: unknown[
     'Open a series': ['areas.presence.openSeries'],
     'Server’s clock 90 s behind': ['areas.presence.setClockGap', -90_000],
     'Server’s clock right': ['areas.presence.setClockGap', 0],
+    'Pay a slip at the office': ['areas.slipPayments.payAtOffice', '?Slip', '?product or packaging', '?Amount'],
     'Overdue invoices': ['areas.dashboard.setOverdueInvoices', '?How many'],
   },
 };
@@ -122,7 +123,16 @@ function phone(): HTMLElement {
       return field(`${part}: ${name}`, input);
     }),
   );
-  return section('This browser’s phone', ...fields);
+  return section('This browser’s phone', ...fields, button('Put sample receipts on it', putReceipts));
+}
+
+/** Receipts taken offline live on the phone alone. The client finds them when it is loaded anew. */
+async function putReceipts(): Promise<void> {
+  const key = 'zuvi.mobile.offlinePayments';
+  localStorage.setItem(key, JSON.stringify(await read('/practice/receipts')));
+  // Newer than the phone's lasting copy, which would take their place.
+  localStorage.setItem(`${key}.seq`, String((Number(localStorage.getItem(`${key}.seq`)) || 0) + 1));
+  document.querySelector('[role=status]')!.textContent = 'Load the client anew to see the receipts.';
 }
 
 function printed(): HTMLElement {

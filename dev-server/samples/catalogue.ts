@@ -31,6 +31,17 @@ export const CRATES = [
   },
 ];
 
+/** "Ice" is missing: P7 has a family that nobody knows any more. */
+export const FAMILIES = [
+  { id: 'F1', value: 'Lemonade', labelFr: 'Limonade' },
+  { id: 'F2', value: 'Cider', labelFr: 'Cidre' },
+  { id: 'F3', value: 'Syrup', labelFr: 'Sirop' },
+  { id: 'F4', value: 'Mineral Water', labelFr: 'Eau minérale' },
+  { id: 'F5', value: 'Wine', labelFr: 'Vin' },
+  { id: 'F6', value: 'Beer', labelFr: 'Bière' },
+  { id: 'F7', value: 'Tonic Water', labelFr: 'Tonic', deletedAt: '2024-05-02T08:00:00.000Z' },
+];
+
 const PRODUCT = { currency: 'MGA', vatRate: 20, baseUnit: 'bouteille', isArchived: false };
 
 export const PRODUCTS = [

@@ -48,6 +48,7 @@ export const NAMED_CUSTOMERS: readonly Named[] = [
   },
   terms('C8', 'O’Brien <Import> "Tana"', null, null, null, { phone: '', address: '' }),
   { id: 'C9', name: 'Snack Fanantenana', status: 'suspendu', warehouseIds: [] },
+  terms('C10', 'Grossiste Volatsara & Fils — dépôt annexe du marché couvert', 2, 30, 'Z4'),
 ];
 
 function terms(

@@ -1,9 +1,8 @@
+/** Makers of sample slips: a slip names its documents by what counts, and gives them their ids and their customer. */
 import { roundToCent } from '../../src/kit/cents';
 import type { DocumentLine, SettlementSlip, SlipDocument } from '../../src/slips/slipRecord';
 import type { Slip } from '../areas/slipBook';
 import { BOTTLES, CRATES, PRODUCTS } from './catalogue';
-
-/** Makers of sample slips: a slip names its documents by what counts, and gives them their ids and their customer. */
 
 interface Content {
   /** Goods before tax, in Ariary. */

@@ -1,17 +1,21 @@
+/** What the large business has beside the small one's records: for measuring. */
 import type { Entry, Movement, Treasury } from '../areas/cashBook';
 import type { Customer } from '../areas/customers';
 import type { Slip } from '../areas/slipBook';
 import { movementOf, type Payment } from '../areas/slipPayments';
+import type { WarehouseStock } from '../areas/stock';
+import type { AnyRow } from '../table';
 import type { Calendar } from './calendar';
+import { FAMILIES, PRICING_CATEGORIES, PRODUCTS } from './catalogue';
 import { creditNote, type Draft, invoice, payment, slip } from './documents';
 import { cashBox } from './treasuries';
-
-/** What the large business has beside the small one's records: for measuring. */
 
 const SLIPS = 5_000;
 const MOVEMENTS = 100_000;
 const ROUNDS = 10;
 const DAYS = 400;
+const MORE_PRODUCTS = 2_000 - PRODUCTS.length;
+const ROWS_OF_EACH = 15;
 const EMPTIES = { B1: 24, K1: 2 };
 
 /** The collectors' rounds have treasuries of their own, so that the sample ones keep their balances. */
@@ -66,3 +70,46 @@ export function* manyMovements(payments: readonly Payment[]): Iterable<Movement>
     yield move(movementOf(payment, `Paiement client ${payment.clientName}`), payment.date!);
   }
 }
+
+const productIds = Array.from({ length: MORE_PRODUCTS }, (_, n) => `P${1_000 + n}`);
+const BRANDS = ['Ranomamy', 'Manjavolo', 'Voasary', 'Tsiorano', 'Ambohitsara', 'Mahavelona', 'Tsilaitra'];
+
+/** Articles in bottles and crates, of every family and price. */
+export const manyProducts = (): AnyRow[] =>
+  productIds.map((id, n) => {
+    const family = FAMILIES[n % (FAMILIES.length - 1)]!;
+    const purchasePrice = 400 + 10 * (n % 300);
+    return {
+      id,
+      name: `${family.labelFr} ${BRANDS[n % BRANDS.length]} ${n}`,
+      category: family.value,
+      searchCode: `A${n}`,
+      bottleId: `B${1 + (n % 3)}`,
+      saleCrateId: `K${1 + (n % 3)}`,
+      baseUnit: 'bouteille',
+      currency: 'MGA',
+      vatRate: 20,
+      purchasePrice,
+      salePrice: 2 * purchasePrice,
+      actualStock: ROWS_OF_EACH * (n % 40),
+      isArchived: n % 50 === 0,
+    };
+  });
+
+export const manyPrices = (): AnyRow[] =>
+  productIds.flatMap((productId, n) =>
+    PRICING_CATEGORIES.filter(({ deletedAt }) => !deletedAt).map(({ id: categoryId }, rank) => {
+      return { id: `${categoryId}-${productId}`, productId, categoryId, salePrice: 0, discount: (n + 3 * rank) % 12 };
+    }),
+  );
+
+/** Every article lies in all warehouses, in two or three rows of each. */
+export const manyStockRows = (): WarehouseStock[] =>
+  productIds.flatMap((itemId, n) =>
+    Array.from({ length: ROWS_OF_EACH }, (_, row) => {
+      const warehouseId = String(3 + (row % 7));
+      const rank = Math.floor(row / 7);
+      const id = `${warehouseId}-${itemId}${rank > 0 ? `-${rank + 1}` : ''}`;
+      return { id, warehouseId, itemType: 'product', itemId, quantity: n % 40 };
+    }),
+  );

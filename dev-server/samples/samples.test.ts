@@ -12,7 +12,7 @@ test('each sample slip and treasury has the balances that it is there to show', 
   const business = businessAt(NOON);
   const slips = business.collection<Slip>('settlement_slips').rows();
   const balances = slips.map(({ id, nuBalance, embBalance, totalAmount }) => [id, nuBalance, embBalance, totalAmount]);
-  expect(balances.slice(0, 29)).toEqual([
+  expect(balances.slice(0, 30)).toEqual([
     ['S01', 83_000, 42_000, 125_000],
     ['S02', 60_000, 0, 60_000],
     ['S03', 0, 18_000, 18_000],
@@ -41,6 +41,7 @@ test('each sample slip and treasury has the balances that it is there to show', 
     ['S26', 14_000, 2_800, 16_800],
     ['S27', 22_000, 0, 22_000],
     ['S28', 18_000, 0, 18_000],
+    ['S29', 108_000_000, 4_450_000, 112_450_000],
     ['S30', 10_000, 0, 10_000],
   ]);
   expect(balances.at(-1)).toEqual(['S64', 13_400, 0, 13_400]);
@@ -59,6 +60,7 @@ test('each sample slip and treasury has the balances that it is there to show', 
     ['T7', 1_250.75],
     ['T8', 900_000],
     ['T9', 0],
+    ['T10', 112_450_000],
   ]);
 });
 
@@ -76,6 +78,10 @@ test.each([
 test('the large business has its many records, and they agree too', () => {
   const business = createBusiness({ size: 'large' });
   expect(business.records('settlement_slips')).toHaveLength(5_000);
+  const counts = ['products', 'product_category_prices', 'warehouse_stock'].map(
+    (name) => business.records(name).length,
+  );
+  expect(counts.map((count) => Math.round(count / 1_000))).toEqual([2, 6, 30]);
   expect(business.records('treasury_movements').length).toBeGreaterThanOrEqual(100_000);
   const balances = new Map<unknown, unknown>();
   for (const { treasuryId, balance } of business.records('treasury_movements')) balances.set(treasuryId, balance);

@@ -44,11 +44,17 @@ export function sampleSlips({ day, dayKey, today }: Calendar): Slip[] {
       payment(45_000, 'product', 'T5', day(11)),
       creditNote('packaging', { deposits: { B2: 24 } }, { date: day(10) }),
     ]),
-    // 280,000 / 90,000: long overdue, by the old split rule.
-    of('S04', 'C3', 75, [
-      invoice({ goods: 400_000, vat: 20, deposits: { K2: 9 } }),
-      payment(200_000, 'product', 'T5', day(70), { method: 'transfer', reference: 'VIR 20411' }),
-    ]),
+    // 280,000 / 90,000: long overdue, by the old split rule. The office gave it its day.
+    of(
+      'S04',
+      'C3',
+      75,
+      [
+        invoice({ goods: 400_000, vat: 20, deposits: { K2: 9 } }),
+        payment(200_000, 'product', 'T5', day(70), { method: 'transfer', reference: 'VIR 20411' }),
+      ],
+      { recoveryDate: day(45, 0) },
+    ),
     // 12,345.67 / 0.
     of('S05', 'C5', 10, [invoice({ goods: 10_288.06, vat: 20 })]),
     // 92,000 / 18,000: put off twice.
@@ -162,7 +168,7 @@ export function sampleSlips({ day, dayKey, today }: Calendar): Slip[] {
       {
         type: 'invoice',
         amount: 45_600,
-        lines: [goodsLine(2, 12, 12_000), depositLine('B1', 24)],
+        lines: [inCrates(2), depositLine('B1', 24)],
       },
       {
         type: 'creditNote',
@@ -180,6 +186,23 @@ export function sampleSlips({ day, dayKey, today }: Calendar): Slip[] {
     of('S27', 'C3', 1, [invoice({ goods: 22_000 })]),
     // 18,000 / 0: taken over from elsewhere.
     of('S28', 'C5', 1, [invoice({ goods: 18_000, productId: '__import__' }, { isImport: true })]),
+    // 108,000,000 / 4,450,000, put off until tomorrow. Its second invoice was cancelled by a credit note of no kind.
+    of(
+      'S29',
+      'C10',
+      3,
+      [
+        {
+          type: 'invoice',
+          amount: 112_450_000,
+          warehouseId: '3',
+          lines: [inCrates(7_500), depositLine('K2', 445)],
+        },
+        { type: 'invoice', amount: 28_800, warehouseId: '4', lines: [inCrates(2)] },
+        { type: 'creditNote', amount: 24_000, relatedInvoiceId: 'FAC_S29_2', date: day(2), lines: [inCrates(2)] },
+      ],
+      { rescheduledRecoveryDate: dayKey(-1) },
+    ),
     // 10,000 to 13,400 / 0: more than one page of one customer.
     ...Array.from({ length: 35 }, (_, n) => of(`S${30 + n}`, 'C4', 1, [invoice({ goods: 10_000 + 100 * n })])),
   ];
@@ -209,6 +232,13 @@ const goodsLine = (quantity: number, unitsPerPackage: number, unitPrice: number)
   unitPrice,
   totalPrice: quantity * unitPrice,
   vatRate: 20,
+});
+
+/** Sold by the package: "Casier de 12". */
+const inCrates = (quantity: number) => ({
+  ...goodsLine(quantity, 12, 12_000),
+  packagingId: 'PP1',
+  packagingLabel: 'Casier de 12',
 });
 
 /** The bottles come back with the goods that are still in them. */

@@ -20,6 +20,13 @@ export const sampleTreasuries = ({ day, today }: Calendar): readonly Treasury[] 
   cashBox('T8', 'Coffre direction', null, [], opened('admin', day(20), 900_000)),
   // Never used: the only one that can be deleted.
   cashBox('T9', 'Caisse secours', null, ['U-caisse']),
+  cashBox(
+    'T10',
+    'Caisse principale du dépôt central d’Ambatofisaka-Nord et de ses annexes',
+    '3',
+    ['U-chef'],
+    opened('chef', day(1, 8), 50_000_000),
+  ),
 ];
 
 export function cashBox(
@@ -94,6 +101,10 @@ export function sampleMovements({ day, today }: Calendar): Entry[] {
     opening('T6', 592_000, day(60)),
     opening('T7', 1_250.75, day(40)),
     opening('T8', 900_000, day(20)),
+
+    opening('T10', 50_000_000, day(1, 8)),
+    ...Array.from({ length: 62 }, () => move('T10', 1_000_000, day(1, 9), 'Ventes comptoir')),
+    move('T10', 450_000, day(1, 10), 'Ventes comptoir'),
   ];
 }
 

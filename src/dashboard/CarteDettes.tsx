@@ -8,17 +8,17 @@ import { LIBELLES } from './labels';
 const { debts, overview } = LIBELLES;
 
 interface CarteDettesProps {
-  titre: string;
-  icone: IconName;
+  title: string;
+  icon: IconName;
   summary: DetteResume;
   /** Customers' debts tell how many days they are late. */
   clients?: boolean;
 }
 
-export function CarteDettes({ titre, icone, summary, clients = false }: CarteDettesProps) {
+export function CarteDettes({ title, icon, summary, clients = false }: CarteDettesProps) {
   const { thirtyDays, sixtyDays, ninetyDays, overNinetyDays } = summary.byAge;
   return (
-    <SectionTableau titre={titre} icone={icone}>
+    <SectionTableau title={title} icon={icon}>
       <dl className="dashboard__boxes">
         <Part label={debts.total} amount={summary.total} />
         <Part label={debts.overdue} amount={summary.overdue} tone="brand" />
@@ -33,9 +33,7 @@ export function CarteDettes({ titre, icone, summary, clients = false }: CarteDet
       </dl>
       <ListeCourte
         empty={overview.noData}
-        lignes={summary.details.map((debt) => (
-          <DebtRow key={debt.id} {...debt} daysLate={clients ? debt.daysLate : 0} />
-        ))}
+        rows={summary.details.map((debt) => <DebtRow key={debt.id} {...debt} daysLate={clients ? debt.daysLate : 0} />)}
       />
     </SectionTableau>
   );
@@ -54,9 +52,9 @@ function Part({ label, amount, tone }: { label: string; amount?: number; tone?: 
 
 /** A status that is not here is shown as it came. */
 const DEBT_CHIPS = new Map([
-  ['overdue', <Puce ton="retard">{debts.overdueStatus}</Puce>],
-  ['pending', <Puce ton="attente">{debts.pendingStatus}</Puce>],
-  ['partial', <Puce ton="attente">{debts.partialStatus}</Puce>],
+  ['overdue', <Puce tone="retard">{debts.overdueStatus}</Puce>],
+  ['pending', <Puce tone="attente">{debts.pendingStatus}</Puce>],
+  ['partial', <Puce tone="attente">{debts.partialStatus}</Puce>],
 ]);
 
 function DebtRow({ name, amount, dueDate, daysLate, status }: DebtDetail) {
@@ -68,6 +66,6 @@ function DebtRow({ name, amount, dueDate, daysLate, status }: DebtDetail) {
       {days > 0 && <DayCount count={days} />}
     </>
   );
-  const chip = DEBT_CHIPS.get(status) ?? <Puce ton="neutre">{status}</Puce>;
-  return <LigneMontant nom={<Name>{name}</Name>} montant={amount} detail={detail} chip={chip} />;
+  const chip = DEBT_CHIPS.get(status) ?? <Puce tone="neutre">{status}</Puce>;
+  return <LigneMontant name={<Name>{name}</Name>} amount={amount} detail={detail} chip={chip} />;
 }

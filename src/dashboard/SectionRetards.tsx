@@ -2,21 +2,21 @@ import { Note, NoteButton } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { DayCount, DueDate, LigneMontant, ListeCourte, Puce, SectionTableau } from './blocks';
 import { MAX_OVERDUE_INVOICES, type RetardLigne, wholeDays } from './dashboardData';
-import type { OverdueState } from './dashboardReader';
 import { LIBELLES } from './labels';
+import type { OverdueState } from './useDashboard';
 
 interface SectionRetardsProps {
-  titre: string;
+  title: string;
   empty: string;
-  lignes: RetardLigne[];
+  rows: RetardLigne[];
   note?: string;
 }
 
-export function SectionRetards({ titre, empty, lignes, note }: SectionRetardsProps) {
+export function SectionRetards({ title, empty, rows, note }: SectionRetardsProps) {
   return (
-    <SectionTableau titre={titre} icone="clock">
+    <SectionTableau title={title} icon="clock">
       {note && <p className="dashboard__note">{note}</p>}
-      <ListeCourte empty={empty} lignes={lignes.map((line) => <OverdueRow key={line.id} {...line} />)} />
+      <ListeCourte empty={empty} rows={rows.map((line) => <OverdueRow key={line.id} {...line} />)} />
     </SectionTableau>
   );
 }
@@ -31,11 +31,11 @@ function OverdueRow({ number, clientName, amount, dueDate, daysOverdue }: Retard
     </>
   );
   const chip = days > 0 && (
-    <Puce ton="retard">
+    <Puce tone="retard">
       <DayCount count={days} />
     </Puce>
   );
-  return <LigneMontant nom={<Name>{clientName}</Name>} montant={amount} detail={detail} chip={chip} />;
+  return <LigneMontant name={<Name>{clientName}</Name>} amount={amount} detail={detail} chip={chip} />;
 }
 
 /** Invoices outside any slip are read by themselves, and may fail by themselves. */
@@ -44,7 +44,7 @@ export function OverdueInvoices({ retards, onRetry }: { retards: OverdueState; o
   switch (retards.etat) {
     case 'chargement':
       return (
-        <SectionTableau titre={title} icone="clock">
+        <SectionTableau title={title} icon="clock">
           <p className="dashboard__empty" role="status">
             Chargement des factures en retard…
           </p>
@@ -52,7 +52,7 @@ export function OverdueInvoices({ retards, onRetry }: { retards: OverdueState; o
       );
     case 'erreur':
       return (
-        <SectionTableau titre={title} icone="clock">
+        <SectionTableau title={title} icon="clock">
           <Note
             tone="error"
             className="dashboard__failure"
@@ -64,7 +64,7 @@ export function OverdueInvoices({ retards, onRetry }: { retards: OverdueState; o
     case 'ok': {
       const { length } = retards.retards;
       const note = length >= MAX_OVERDUE_INVOICES ? 'Les 50 plus anciennes seulement.' : undefined;
-      return length > 0 && <SectionRetards titre={title} empty="" lignes={retards.retards} note={note} />;
+      return length > 0 && <SectionRetards title={title} empty="" rows={retards.retards} note={note} />;
     }
   }
 }

@@ -1,33 +1,24 @@
-import { useEffect, useState } from 'react';
+import { IconButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { messageErreurAvecConseil } from '../kit/erreurLecture';
 import { formatHeure } from '../kit/formats';
-import { tapFeedback } from '../kit/gestures';
-import { Icon } from '../kit/icons';
 import { ListSkeleton } from '../kit/ListSkeleton';
-import { Note } from '../kit/Note';
+import { Note, NoteButton } from '../kit/Note';
 import { Num } from '../kit/Num';
 import { useReloadOnReconnect } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
-import { useScreenState } from '../kit/screenState';
 import { currentUser } from '../link/session';
-import { createDashboardReader } from './dashboardReader';
 import { LIBELLES } from './labels';
 import { TableauDeBordVue } from './TableauDeBordVue';
+import { useDashboard } from './useDashboard';
 
 /** The day's figures and what asks for attention, as the server computer works them out. */
 export function TableauDeBord() {
-  const [reader] = useState(createDashboardReader);
-  const { chargerTableau, chargerRetards, leave } = reader;
-  const { lecture, erreur, enCours, retards } = useScreenState(reader);
-  useEffect(() => {
-    void chargerTableau();
-    return leave;
-  }, [chargerTableau, leave]);
-  useReloadOnReconnect(erreur !== null && !enCours, chargerTableau);
+  const { lecture, reading, error, retards, chargerTableau, chargerRetards } = useDashboard();
+  useReloadOnReconnect(error !== null && !reading, chargerTableau);
 
-  const failed = !lecture && !enCours && erreur !== null;
+  const failed = !lecture && !reading && error !== null;
   return (
     <main className="page">
       <PageHeader
@@ -38,39 +29,30 @@ export function TableauDeBord() {
               {LIBELLES.lastUpdate} : <Num>{formatHeure(lecture.lueLe)}</Num>
             </>
           ) : (
-            enCours && 'Chargement…'
+            reading && 'Chargement…'
           )
         }
         rightAction={
-          <button
-            type="button"
-            className="icon-button tap"
-            aria-label={LIBELLES.refresh}
-            disabled={enCours}
-            onClick={(e) => {
-              tapFeedback(e);
-              void chargerTableau();
-            }}
-          >
-            <Icon name="refresh" size={22} className={enCours ? 'spin' : undefined} />
-          </button>
+          <IconButton
+            icon="refresh"
+            label={LIBELLES.refresh}
+            className="dashboard__refresh"
+            disabled={reading}
+            onClick={chargerTableau}
+          />
         }
       />
       <PullToRefresh onRefresh={chargerTableau} className={failed ? 'scroll--centre' : 'stack'}>
-        {lecture && erreur !== null && (
+        {lecture && error !== null && (
           <Note
             tone="warning"
             role="alert"
-            text={`Mise à jour impossible (${erreur}) — données de ${formatHeure(lecture.lueLe)}.`}
-            button={
-              <button type="button" className="small-button small-button--plain" onClick={chargerTableau}>
-                Réessayer
-              </button>
-            }
+            text={`Mise à jour impossible (${error}) — données de ${formatHeure(lecture.lueLe)}.`}
+            button={<NoteButton action={chargerTableau}>Réessayer</NoteButton>}
           />
         )}
-        {!lecture && enCours && <ListSkeleton rows={5} />}
-        {failed && <ErreurTableauDeBord message={erreur} onReessayer={chargerTableau} />}
+        {!lecture && reading && <ListSkeleton rows={5} />}
+        {failed && <ErreurTableauDeBord message={error} onReessayer={chargerTableau} />}
         {lecture && (
           <TableauDeBordVue
             lecture={lecture}

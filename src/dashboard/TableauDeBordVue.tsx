@@ -13,9 +13,9 @@ import {
   shortDate,
   voitFacturesEnRetard,
 } from './dashboardData';
-import type { DashboardReading, OverdueState } from './dashboardReader';
 import { LIBELLES, TREASURY_TYPE_LABELS } from './labels';
 import { OverdueInvoices, SectionRetards } from './SectionRetards';
+import type { DashboardReading, OverdueState } from './useDashboard';
 import './TableauDeBordVue.css';
 
 const { overview, financial, debts, sections, table } = LIBELLES;
@@ -32,13 +32,13 @@ export function TableauDeBordVue({ lecture: { tableau }, retards, role, onReessa
     <>
       <Tiles {...tableau} />
       <SectionRetards
-        titre={sections.overdueSlips}
+        title={sections.overdueSlips}
         empty={sections.noOverdueSlip}
-        lignes={retardsBordereaux(tableau.debts.customers)}
+        rows={retardsBordereaux(tableau.debts.customers)}
       />
       {voitFacturesEnRetard(role) && <OverdueInvoices retards={retards} onRetry={onReessayerRetards} />}
-      <CarteDettes titre={debts.customerDebts} icone="clients" summary={tableau.debts.customers} clients />
-      <CarteDettes titre={debts.supplierDebts} icone="card" summary={tableau.debts.suppliers} />
+      <CarteDettes title={debts.customerDebts} icon="clients" summary={tableau.debts.customers} clients />
+      <CarteDettes title={debts.supplierDebts} icon="card" summary={tableau.debts.suppliers} />
       <SevenDays days={tableau.dailyChart} />
       <Transactions transactions={tableau.recentTransactions} />
       <SectionTresoreries treasuries={tableau.treasuries} />
@@ -53,30 +53,30 @@ function Tiles({ financialMetrics: month, ...figures }: Dashboard) {
       <Tuile
         large
         label={overview.treasuryBalance}
-        icone="treasury"
-        ton="info"
+        icon="treasury"
+        tone="info"
         value={amount(treasuryBalance)}
-        alerte={Number(treasuryBalance) < 0}
+        alert={Number(treasuryBalance) < 0}
       />
       <Tuile
         label={overview.todaySales}
-        icone="point-of-sale"
-        ton="success"
+        icon="point-of-sale"
+        tone="success"
         value={amount(todaySalesAmount)}
-        subline={todaySalesCount != null && overview.invoices(todaySalesCount)}
+        text={todaySalesCount != null && overview.invoices(todaySalesCount)}
       />
-      <TuileMois label={financial.revenue} icone="reports" ton="info" month={month.revenue} withRate />
-      <TuileMois label={financial.profit} icone="finances" ton="success" month={month.profit} />
-      <TuileMois label={financial.expenses} icone="fall" ton="brand" month={month.expenses} withRate />
-      <Tuile label={table.pendingPurchaseOrders} icone="purchase-order" ton="warning" value={pendingOrdersCount} />
-      <Tuile label={table.pendingDeliveryNotes} icone="deliveries" ton="warning" value={pendingDeliveryNotesCount} />
+      <TuileMois label={financial.revenue} icon="reports" tone="info" month={month.revenue} withRate />
+      <TuileMois label={financial.profit} icon="finances" tone="success" month={month.profit} />
+      <TuileMois label={financial.expenses} icon="fall" tone="brand" month={month.expenses} withRate />
+      <Tuile label={table.pendingPurchaseOrders} icon="purchase-order" tone="warning" value={pendingOrdersCount} />
+      <Tuile label={table.pendingDeliveryNotes} icon="deliveries" tone="warning" value={pendingDeliveryNotesCount} />
     </div>
   );
 }
 
 const amount = (value?: number | null) => (value == null ? undefined : formatAriary(value));
 
-interface TuileMoisProps extends Pick<TuileProps, 'label' | 'icone' | 'ton'> {
+interface TuileMoisProps extends Pick<TuileProps, 'label' | 'icon' | 'tone'> {
   month?: MonthFigures | null;
   /** How much it grew or fell, in percent. */
   withRate?: boolean;
@@ -90,7 +90,7 @@ export function TuileMois({ month, withRate, ...tile }: TuileMoisProps) {
       {financial.vsLastMonth} : <Num>{formatAriary(month.lastMonth)}</Num> {rate && <Num>({rate})</Num>}
     </>
   );
-  return <Tuile {...tile} value={formatAriary(month.thisMonth)} alerte={month.thisMonth < 0} subline={subline} />;
+  return <Tuile {...tile} value={formatAriary(month.thisMonth)} alert={month.thisMonth < 0} text={subline} />;
 }
 
 function SevenDays({ days }: { days: Dashboard['dailyChart'] }) {
@@ -102,7 +102,7 @@ function SevenDays({ days }: { days: Dashboard['dailyChart'] }) {
     </td>
   );
   return (
-    <SectionTableau titre={overview.last7Days} icone="reports">
+    <SectionTableau title={overview.last7Days} icon="reports">
       {days.length === 0 ? (
         <p className="dashboard__empty">{overview.noData}</p>
       ) : (
@@ -133,20 +133,20 @@ function SevenDays({ days }: { days: Dashboard['dailyChart'] }) {
 
 function Transactions({ transactions }: { transactions: Dashboard['recentTransactions'] }) {
   return (
-    <SectionTableau titre={financial.recentTransactions} icone="movements">
+    <SectionTableau title={financial.recentTransactions} icon="movements">
       <ListeCourte
         empty={overview.noData}
-        lignes={transactions.map(({ id, description, amount, date, type }) => (
+        rows={transactions.map(({ id, description, amount, date, type }) => (
           <LigneMontant
             key={id}
-            nom={<bdi>{description}</bdi>}
-            montant={amount}
+            name={<bdi>{description}</bdi>}
+            amount={amount}
             detail={<Num>{fullDate(date)}</Num>}
             chip={
               type === 'income' ? (
-                <Puce ton="entree">{financial.income}</Puce>
+                <Puce tone="entree">{financial.income}</Puce>
               ) : (
-                <Puce ton="sortie">{financial.expense}</Puce>
+                <Puce tone="sortie">{financial.expense}</Puce>
               )
             }
           />
@@ -158,16 +158,16 @@ function Transactions({ transactions }: { transactions: Dashboard['recentTransac
 
 export function SectionTresoreries({ treasuries }: { treasuries: DashboardTreasury[] }) {
   return (
-    <SectionTableau titre={sections.treasuries} icone="treasury">
+    <SectionTableau title={sections.treasuries} icon="treasury">
       <ListeCourte
         empty={table.noTreasury}
-        lignes={activeTreasuries(treasuries).map(({ id, name, label, balance, type = '', isOpen }) => (
+        rows={activeTreasuries(treasuries).map(({ id, name, label, balance, type = '', isOpen }) => (
           <LigneMontant
             key={id}
-            nom={<Name>{name || label || id}</Name>}
-            montant={balance}
+            name={<Name>{name || label || id}</Name>}
+            amount={balance}
             detail={TREASURY_TYPE_LABELS.get(type) || type || '—'}
-            chip={isOpen ? <Puce ton="entree">{table.open}</Puce> : <Puce ton="neutre">{table.closed}</Puce>}
+            chip={isOpen ? <Puce tone="entree">{table.open}</Puce> : <Puce tone="neutre">{table.closed}</Puce>}
           />
         ))}
       />

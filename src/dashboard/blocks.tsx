@@ -1,55 +1,34 @@
+/** What the sections of the dashboard are made of. */
 import { type ReactElement, type ReactNode, useState } from 'react';
 import { Chip } from '../kit/Chip';
 import { DetailSection } from '../kit/DetailSection';
 import { formatAriary } from '../kit/formats';
 import { tapFeedback } from '../kit/gestures';
-import { Icon, type IconName } from '../kit/icons';
-import { KpiTile } from '../kit/KpiTile';
+import { Icon } from '../kit/icons';
+import { KpiTile, type KpiTileProps } from '../kit/KpiTile';
 import { Num } from '../kit/Num';
 import { fullDate } from './dashboardData';
 import { LIBELLES } from './labels';
 
-/** What the sections of the dashboard are made of. */
+export const SectionTableau = DetailSection;
 
-interface SectionProps {
-  titre: string;
-  icone?: IconName;
-  children: ReactNode;
-}
-
-export const SectionTableau = ({ titre, icone, children }: SectionProps) => (
-  <DetailSection title={titre} icon={icone}>
-    {children}
-  </DetailSection>
-);
-
-export interface TuileProps {
-  label: string;
-  icone: IconName;
-  ton: 'brand' | 'success' | 'warning' | 'info';
-  /** Absent when the server computer did not send it. */
-  value?: ReactNode;
+export interface TuileProps extends Omit<KpiTileProps, 'valueTone'> {
   /** Money is missing. */
-  alerte?: boolean;
-  subline?: ReactNode;
-  /** The figure that leads the page. */
-  large?: boolean;
+  alert?: boolean;
 }
 
-export const Tuile = ({ icone, ton, alerte, subline, ...tile }: TuileProps) => (
-  <KpiTile icon={icone} tone={ton} valueTone={alerte ? 'brand' : undefined} text={subline} {...tile} />
-);
+export const Tuile = ({ alert, ...tile }: TuileProps) => <KpiTile {...tile} valueTone={alert ? 'brand' : undefined} />;
 
 const FOLDED_ROWS = 5;
 
 /** Folded to its first rows until the user asks for the others. */
-export function ListeCourte({ lignes, empty }: { lignes: ReactElement[]; empty: string }) {
+export function ListeCourte({ rows, empty }: { rows: ReactElement[]; empty: string }) {
   const [unfolded, setUnfolded] = useState(false);
-  const others = lignes.length - FOLDED_ROWS;
-  if (lignes.length === 0) return <p className="dashboard__empty">{empty}</p>;
+  const others = rows.length - FOLDED_ROWS;
+  if (rows.length === 0) return <p className="dashboard__empty">{empty}</p>;
   return (
     <>
-      <ul>{unfolded ? lignes : lignes.slice(0, FOLDED_ROWS)}</ul>
+      <ul>{unfolded ? rows : rows.slice(0, FOLDED_ROWS)}</ul>
       {others > 0 && (
         <button
           type="button"
@@ -69,19 +48,19 @@ export function ListeCourte({ lignes, empty }: { lignes: ReactElement[]; empty: 
 }
 
 interface RowProps {
-  nom: ReactNode;
-  montant?: number;
+  name: ReactNode;
+  amount?: number;
   detail: ReactNode;
   chip?: ReactNode;
 }
 
-export function LigneMontant({ nom, montant, detail, chip }: RowProps) {
+export function LigneMontant({ name, amount, detail, chip }: RowProps) {
   return (
     <li className="ledger">
       <div className="ledger__main">
         <div className="ledger__line">
-          <span className="ledger__title clamp-2">{nom}</span>
-          <Num className="ledger__amount">{formatAriary(montant)}</Num>
+          <span className="ledger__title clamp-2">{name}</span>
+          <Num className="ledger__amount">{formatAriary(amount)}</Num>
         </div>
         <div className="ledger__line">
           <span className="meta dashboard__detail">{detail}</span>
@@ -100,8 +79,8 @@ const CHIP_TONES = {
   neutre: undefined,
 } as const;
 
-export const Puce = ({ ton, children }: { ton: keyof typeof CHIP_TONES; children: ReactNode }) => (
-  <Chip tone={CHIP_TONES[ton]}>{children}</Chip>
+export const Puce = ({ tone, children }: { tone: keyof typeof CHIP_TONES; children: ReactNode }) => (
+  <Chip tone={CHIP_TONES[tone]}>{children}</Chip>
 );
 
 export const DueDate = ({ date }: { date?: string | null }) => (

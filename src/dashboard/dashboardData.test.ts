@@ -12,7 +12,12 @@ import {
 } from './dashboardData';
 
 test('an answer with gaps is still a dashboard; anything else is none', () => {
-  expect(readDashboard({ debts: { customers: null } })).toEqual({
+  const damaged = {
+    debts: { customers: null, suppliers: { details: [null] } },
+    dailyChart: [null],
+    treasuries: [null],
+  };
+  expect(readDashboard(damaged)).toEqual({
     financialMetrics: {},
     debts: { customers: { details: [], byAge: {} }, suppliers: { details: [], byAge: {} } },
     dailyChart: [],

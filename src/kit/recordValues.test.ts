@@ -5,7 +5,8 @@ import { isTrue, parseList } from './recordValues';
 import { correspondRecherche, normaliserRecherche } from './search';
 
 test('lists and flags are read in each form in which they arrive', () => {
-  expect([[1], '[1]', '{"a":1}', '[1', '', null].map((value) => parseList(value))).toEqual([[1], [1], [], [], [], []]);
+  const forms = [[1], '[1]', '[null,1]', '{"a":1}', '[1', '', null];
+  expect(forms.map((value) => parseList(value))).toEqual([[1], [1], [1], [], [], [], []]);
   expect([true, 1, '1', 'true'].every(isTrue)).toBe(true);
   expect([false, 0, 2, '0', 'false', '', null, undefined, {}].some(isTrue)).toBe(false);
 });

@@ -1,14 +1,17 @@
 /** Fields of server records that arrive in more than one form. */
 
-/** A list, or the JSON text of one; anything else is an empty list. */
+/** A list, or the JSON text of one, without the nulls of damaged rows; anything else is an empty list. */
 export function parseList<T = unknown>(value: unknown): T[] {
-  if (Array.isArray(value)) return value;
-  if (typeof value !== 'string') return [];
+  const list = typeof value === 'string' ? parseJson(value) : value;
+  if (!Array.isArray(list)) return [];
+  return list.includes(null) ? list.filter((entry) => entry !== null) : list;
+}
+
+function parseJson(text: string): unknown {
   try {
-    const parsed: unknown = JSON.parse(value);
-    return Array.isArray(parsed) ? parsed : [];
+    return JSON.parse(text);
   } catch {
-    return [];
+    return undefined;
   }
 }
 

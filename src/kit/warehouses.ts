@@ -1,8 +1,10 @@
 import { useEffect, useState } from 'react';
 import { apiRequest } from '../link/apiRequest';
-import { currentUser, getWarehouseId, setWarehouseId } from '../link/session';
+import { currentUser, getWarehouseId, setWarehouseId, signInNumber } from '../link/session';
+import { shareRunning } from '../link/shareRunning';
 import { pageCache, restartApplication } from './caches';
 import { UNREADABLE_ANSWER } from './erreurLecture';
+import { parseList } from './recordValues';
 
 /** A warehouse as the server lists it. Flags may arrive as 1 or "1": read them with `isTrue`. */
 export interface Warehouse {
@@ -95,14 +97,31 @@ function activeWarehouse(): string | null {
   return allowed[0] ?? null;
 }
 
+const shareRead = shareRunning<Warehouse[]>();
+
 /** Reads the list anew; every page has it from then on. */
 export function readWarehouses(): Promise<Warehouse[]> {
-  return warehouses.keep(
-    apiRequest<unknown>('/warehouses').then((list) => {
-      if (!Array.isArray(list)) throw new Error(UNREADABLE_ANSWER);
-      return list as Warehouse[];
-    }),
+  return shareRead(String(signInNumber()), () =>
+    warehouses.keep(
+      apiRequest<unknown>('/warehouses').then((list) => {
+        if (!Array.isArray(list)) throw new Error(UNREADABLE_ANSWER);
+        return parseList<Warehouse>(list);
+      }),
+    ),
   );
+}
+
+/**
+ * A warehouse that was deleted after it was chosen is forgotten: true when the user has to choose another one. As long as
+ * the list cannot be read, it stays.
+ */
+export async function forgetDeletedWarehouse(): Promise<boolean> {
+  const list = await readWarehouses().catch(() => []);
+  const active = getWarehouseId();
+  const exists = list.some(({ id, deletedAt }) => String(id) === active && !deletedAt);
+  if (!active || exists || list.length === 0) return false;
+  setWarehouseId(null);
+  return true;
 }
 
 /** The application starts again, so that no page keeps anything of the former warehouse, and asks for another one. */

@@ -67,7 +67,6 @@ export async function login(username: string, password: string): Promise<MobileU
 export function reinitialiserTelephone(): void {
   clearSession();
   clearLogoutReason();
-  safely(() => platform.local.remove(STORAGE_KEYS.lastWarehouse));
   setPairingToken(null);
   // Before the Wi-Fi is forgotten: with a code still stored, the link would turn to the relay again.
   oublierCodeServeur();

@@ -41,7 +41,6 @@ export const setAuthToken = (token: string) => platform.local.write(STORAGE_KEYS
 export const getRefreshToken = () => platform.local.read(STORAGE_KEYS.refreshToken);
 export const setRefreshToken = (token?: string | null) => store(STORAGE_KEYS.refreshToken, token);
 export const getPairingToken = () => platform.local.read(STORAGE_KEYS.pairing);
-export const setPairingToken = (token?: string | null) => store(STORAGE_KEYS.pairing, token);
 export const noterHeureJeton = () => platform.local.write(STORAGE_KEYS.tokenTime, String(platform.now()));
 
 /**
@@ -51,6 +50,12 @@ export const noterHeureJeton = () => platform.local.write(STORAGE_KEYS.tokenTime
 export function tokenAge(): number {
   const obtained = Number(platform.local.read(STORAGE_KEYS.tokenTime));
   return obtained > 0 && Number.isFinite(obtained) ? Math.max(0, platform.now() - obtained) : 0;
+}
+
+/** The next pairing may lead to another business: the warehouse for the next sign-in goes with this one. */
+export function setPairingToken(token?: string | null): void {
+  store(STORAGE_KEYS.pairing, token);
+  safely(() => platform.local.remove(STORAGE_KEYS.lastWarehouse));
 }
 
 /**

@@ -1,22 +1,33 @@
+import { useEffect } from 'react';
 import { useLocation } from 'react-router';
+import { SmallButton } from '../kit/Button';
 import { tapFeedback } from '../kit/gestures';
 import { useGo } from '../kit/go';
 import { Icon } from '../kit/icons';
 import { getMachineId } from '../link/session';
+import { logoutHooks } from '../shell/logoutHooks';
 import { isAdmin } from '../shell/rights';
 import { pontEcranPresent } from './pontEcran';
 import { codesNonExpires, masquerIdentifiant, type PresenceSerie } from './reading';
+import { leavePresence } from './requests';
 import { useClock, usePresence } from './usePresence';
 import './BandeauCodePresence.css';
 
 const CHEMIN_CODE_PRESENCE = '/profil/code-presence';
 
-/** Shown above every page while the server computer waits for an administrator's presence code. */
+/**
+ * Shown above every page while the server computer waits for an administrator's presence code. The root holds it for the
+ * life of the application, and with it the sign-out step of the presence codes.
+ */
 export function BandeauCodePresence({ actif = true }: { actif?: boolean }) {
   const { pathname } = useLocation();
   const go = useGo();
   const { codes, series } = usePresence({ actif });
   const now = useClock(actif && codes.length > 0, 20_000);
+  useEffect(() => {
+    logoutHooks.add(leavePresence);
+    return () => void logoutHooks.delete(leavePresence);
+  }, []);
   if (!actif || pathname.startsWith(CHEMIN_CODE_PRESENCE)) return null;
 
   const withEntry = pathname === '/profil' && isAdmin() && pontEcranPresent();
@@ -40,23 +51,24 @@ interface ViewProps {
 }
 
 export function BandeauCodePresenceVue({ nombre, series, entree, onOuvrir }: ViewProps) {
-  const open = (e: React.MouseEvent) => {
-    tapFeedback(e);
-    onOuvrir();
-  };
   return (
     <>
       {(nombre > 0 || series.length > 0) && (
         <div className={`banner presence-banner ${nombre > 0 ? 'is-code' : 'is-serie'}`} role="status">
           <Icon name={nombre > 0 ? 'code' : 'open-lock'} />
           <span className="presence-banner__text">{nombre > 0 ? codesText(nombre) : seriesText(series)}</span>
-          <button type="button" className="small-button" onClick={open}>
-            {nombre > 0 ? 'Voir le code' : 'Voir'}
-          </button>
+          <SmallButton onClick={onOuvrir}>{nombre > 0 ? 'Voir le code' : 'Voir'}</SmallButton>
         </div>
       )}
       {entree !== null && (
-        <button type="button" className="presence-entry tap" onClick={open}>
+        <button
+          type="button"
+          className="presence-entry tap"
+          onClick={(e) => {
+            tapFeedback(e);
+            onOuvrir();
+          }}
+        >
           <span className="tile tile--brand">
             <Icon name="code" />
           </span>

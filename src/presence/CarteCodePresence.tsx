@@ -1,8 +1,7 @@
 import type { ReactNode, SyntheticEvent } from 'react';
 import { formatMontant } from '../kit/amount';
+import { Button } from '../kit/Button';
 import { formatHeure } from '../kit/formats';
-import { tapFeedback } from '../kit/gestures';
-import { Icon } from '../kit/icons';
 import { Name, Num } from '../kit/Num';
 import type { PresenceCode, Station } from './reading';
 import { raisonPresence } from './reasons';
@@ -19,9 +18,9 @@ interface CardProps {
 /** One write that waits, with all that tells the user whether he asked for it. */
 export function CarteCodePresence({ c, code, enCours, onVoir }: CardProps) {
   return (
-    <section className="card card--pad presence__card">
+    <section className="card card--pad presence__card" aria-label={c.objet}>
       <dl className="presence__facts">
-        <Fact label="Geste à confirmer" principal>
+        <Fact label="Geste à confirmer" main>
           {c.objet}
         </Fact>
         {c.montant !== undefined && (
@@ -60,26 +59,17 @@ function Reveal({ c, code, enCours, onVoir }: CardProps) {
     );
   }
   return (
-    <button
-      type="button"
-      className="button button--main tap"
-      disabled={enCours !== null}
-      onClick={(e) => {
-        tapFeedback(e);
-        onVoir(c.id);
-      }}
-    >
-      {enCours === c.id && <Icon name="waiting" />}
-      <span>Voir ce code</span>
-    </button>
+    <Button look="main" busy={enCours === c.id} disabled={enCours !== null} onClick={() => onVoir(c.id)}>
+      Voir ce code
+    </Button>
   );
 }
 
 const refuse = (e: SyntheticEvent) => e.preventDefault();
 
-export function Fact({ label, principal, children }: { label: string; principal?: boolean; children: ReactNode }) {
+export function Fact({ label, main, children }: { label: string; main?: boolean; children: ReactNode }) {
   return (
-    <div className={principal ? 'presence__fact presence__fact--principal' : 'presence__fact'}>
+    <div className={main ? 'presence__fact presence__fact--main' : 'presence__fact'}>
       <dt className="caps">{label}</dt>
       <dd>{children}</dd>
     </div>

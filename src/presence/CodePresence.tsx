@@ -1,8 +1,8 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
+import { Button, type ButtonProps } from '../kit/Button';
 import { type ConfirmOptions, useConfirm } from '../kit/ConfirmProvider';
 import { EmptyState } from '../kit/EmptyState';
 import { formatHeure } from '../kit/formats';
-import { tapFeedback } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { PageHeader } from '../kit/PageHeader';
@@ -47,9 +47,9 @@ export function CodePresence() {
     if (!(await confirm({ ...question, danger: true }))) return;
     try {
       await send();
-      reveal.change({ message: success });
+      reveal.say(success, 'success');
     } catch {
-      reveal.change({ message: 'L’action n’a pas pu être envoyée. Réessayez.' });
+      reveal.say('L’action n’a pas pu être envoyée. Réessayez.');
     }
     getPresenceWatcher().relire();
   };
@@ -109,12 +109,12 @@ interface ViewProps extends RevealState {
   onFermerSerie: (id: string) => Promise<void>;
 }
 
-export function CodePresenceVue({ message, telephone, ...props }: ViewProps) {
+export function CodePresenceVue({ message, tone, telephone, ...props }: ViewProps) {
   return (
     <main className="page">
       <PageHeader title="Code de présence" showBack />
       <div className="scroll stack presence">
-        {message && <Note tone="warning" icon="info" text={message} />}
+        {message && <Note tone={tone} text={message} />}
         <Body {...props} />
         <p className="foot">Ce téléphone : {masquerIdentifiant(telephone)}</p>
       </div>
@@ -122,7 +122,14 @@ export function CodePresenceVue({ message, telephone, ...props }: ViewProps) {
   );
 }
 
-function Body({ protege, raison, lu, precision, maintenant, ...list }: Omit<ViewProps, 'message' | 'telephone'>) {
+function Body({
+  protege,
+  raison,
+  lu,
+  precision,
+  maintenant,
+  ...list
+}: Omit<ViewProps, 'message' | 'tone' | 'telephone'>) {
   const codes = codesNonExpires(list.codes, maintenant);
   if (!protege) {
     return <EmptyState variant="error" icon="lock" title="Code de présence" message={msgUnprotectedScreen} />;
@@ -180,43 +187,29 @@ function List({ codes, series, vu, enCours, onVoir, onPasMoi, onFermerSerie }: L
                 </Fact>
               </dl>
               <p className="is-soft">Jusqu’à {jusquaHeure || formatHeure(jusqua)}</p>
-              <SendButton className="button" send={() => onFermerSerie(id)}>
-                Fermer la série
-              </SendButton>
+              <SendButton send={() => onFermerSerie(id)}>Fermer la série</SendButton>
             </div>
           ))}
         </section>
       )}
-      <SendButton className="button button--outline" send={onPasMoi}>
+      <SendButton look="outline" send={onPasMoi}>
         Ce n’est pas moi
       </SendButton>
     </>
   );
 }
 
-interface SendButtonProps {
+interface SendButtonProps extends Pick<ButtonProps, 'look' | 'children'> {
   send: () => Promise<void>;
-  className: string;
-  children: ReactNode;
 }
 
 /** Busy from the question to the server computer's answer, so that nothing is asked twice. */
-function SendButton({ send, className, children }: SendButtonProps) {
+function SendButton({ send, ...button }: SendButtonProps) {
   const [running, setRunning] = useState(false);
-  return (
-    <button
-      type="button"
-      className={`${className} tap`}
-      disabled={running}
-      onClick={async (e) => {
-        tapFeedback(e);
-        setRunning(true);
-        await send();
-        setRunning(false);
-      }}
-    >
-      {running && <Icon name="waiting" />}
-      <span>{children}</span>
-    </button>
-  );
+  const press = async () => {
+    setRunning(true);
+    await send();
+    setRunning(false);
+  };
+  return <Button {...button} busy={running} onClick={press} />;
 }

@@ -1,5 +1,6 @@
 import { type ApiRequestOptions, apiRequest } from '../link/apiRequest';
 import { parseObject } from '../link/pontLan';
+import { isAdmin } from '../shell/rights';
 import { classerEchecPresence, type PresenceReason } from './reasons';
 
 /** Presence codes confirm writes: they never travel through the Internet relay. */
@@ -34,3 +35,7 @@ export const withdrawPresenceCodes = (): Promise<unknown> =>
 
 export const closePresenceSeries = (serie: string): Promise<unknown> =>
   apiRequestWifi('/presence/telephone/fermer-serie', { method: 'POST', body: { serie } });
+
+/** An administrator signs out: the server computer stops sending codes to this phone. */
+export const leavePresence = (): Promise<unknown> | undefined =>
+  isAdmin() ? apiRequest('/presence/lecteurs/deconnexion', { method: 'POST', body: {} }) : undefined;

@@ -26,32 +26,43 @@ export interface RevealState {
   /** The code whose reveal runs. */
   enCours: string | null;
   message: string | null;
+  /** Good news is green. */
+  tone: 'warning' | 'success';
 }
 
 export type Reveal = ReturnType<typeof createReveal>;
 
 /** Shows one presence code at a time, each after its own check of the phone's owner, and hides it again. */
 export function createReveal() {
-  const state = createScreenState<RevealState>({ protege: pontEcranPresent(), vu: null, enCours: null, message: null });
+  const state = createScreenState<RevealState>({
+    protege: pontEcranPresent(),
+    vu: null,
+    enCours: null,
+    message: null,
+    tone: 'warning',
+  });
   const { read, change } = state;
   let unlockedAt: number | null = null;
   /** Raised by every reveal and every re-lock: what an older reveal still brings is dropped. */
   let generation = 0;
   let stopTimer: Stop = () => {};
 
+  const say = (message: string, tone: RevealState['tone'] = 'warning') => change({ message, tone });
+
   function relock(message?: string): void {
     if (unlockedAt === null) return;
     unlockedAt = null;
     generation++;
     stopTimer();
-    change({ vu: null, ...(message && { message }) });
+    change({ vu: null });
+    if (message) say(message);
   }
 
   async function revealCode(id: string): Promise<void> {
     const mine = ++generation;
     const lock = await demanderDeverrouillage();
     if (mine !== generation) return;
-    if (!lock.ok) return change({ message: messageDeverrouillage(lock.code) });
+    if (!lock.ok) return say(messageDeverrouillage(lock.code));
 
     unlockedAt = platform.now();
     stopTimer = platform.after(VALIDITE_DEVERROUILLAGE_MS, () => relock(msgRelocked));
@@ -59,12 +70,13 @@ export function createReveal() {
     if (mine !== generation) return;
     if (parsed.ok) return change({ vu: { id, code: parsed.code } });
     relock();
-    change({ message: raisonPresence(parsed.raison) });
+    say(raisonPresence(parsed.raison));
     getPresenceWatcher().relire();
   }
 
   return {
     ...state,
+    say,
     relock,
     async show(id: string): Promise<void> {
       if (!read().protege || read().enCours !== null) return;

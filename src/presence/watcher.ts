@@ -1,3 +1,4 @@
+import { createScreenState } from '../kit/screenState';
 import { platform, type Stop } from '../link/platform';
 import { onReseauWifi, telephoneSurWifi } from '../link/pontLan';
 import { safely } from '../link/safely';
@@ -49,19 +50,13 @@ const ANSWER_MAX_MS = 30_000;
 
 /** Follows the waiting codes while somebody subscribes: one read after the other, each held by the server computer. */
 export function createPresenceWatcher(source: SourcePresence) {
-  let state = ETAT_PRESENCE_VIDE;
-  const callbacks = new Set<() => void>();
+  const { read: etat, change: publish, subscribe } = createScreenState(ETAT_PRESENCE_VIDE);
   let subscriberCount = 0;
   let pages = 0;
   /** Only the newest loop publishes. */
   let generation = 0;
   let wake = () => {};
   let stopListening: Stop | undefined;
-
-  function publish(next: EtatPresence): void {
-    state = next;
-    for (const callback of [...callbacks]) safely(callback);
-  }
 
   async function follow(): Promise<void> {
     const loop = ++generation;
@@ -97,7 +92,7 @@ export function createPresenceWatcher(source: SourcePresence) {
 
   function withoutRead(): Turn {
     const raison = source.raisonSiImpossible();
-    const isNews = raison !== null && (state.lu || state.raison !== raison);
+    const isNews = raison !== null && (etat().lu || etat().raison !== raison);
     return { lecture: isNews ? { ...ETAT_PRESENCE_VIDE, raison } : undefined, waitMs: IDLE_MS };
   }
 
@@ -112,11 +107,9 @@ export function createPresenceWatcher(source: SourcePresence) {
   }
 
   return {
-    etat: () => state,
-    abonner(callback: () => void): Stop {
-      callbacks.add(callback);
-      return () => void callbacks.delete(callback);
-    },
+    etat,
+    /** One subscriber that fails does not stop the others. */
+    abonner: (callback: () => void): Stop => subscribe(() => safely(callback)),
     /** `page`: somebody looks at the codes themselves, and a failure is tried again sooner. */
     demarrer(page = false): void {
       subscriberCount++;
@@ -124,7 +117,7 @@ export function createPresenceWatcher(source: SourcePresence) {
       if (subscriberCount === 1) {
         stopListening = source.ecouter(() => wake());
         void follow();
-      } else if (page && state.raison) {
+      } else if (page && etat().raison) {
         void follow();
       }
     },

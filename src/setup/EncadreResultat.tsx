@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { Note } from '../kit/Note';
+import { platform } from '../link/platform';
 import type { Result } from './result';
 
 /** The keyboard has gone, and the page has its full height again. */
@@ -17,7 +18,7 @@ export function EncadreResultat({ result }: { result: Result }) {
     (document.activeElement as HTMLElement | null)?.blur();
     const show = () => frame.current?.scrollIntoView({ block: 'center' });
     show();
-    setTimeout(show, KEYBOARD_CLOSED_MS);
+    return platform.after(KEYBOARD_CLOSED_MS, show);
   }, [result]);
   return <Note ref={frame} tone={result.ok ? 'success' : 'error'} text={result.msg} />;
 }

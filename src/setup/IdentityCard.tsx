@@ -1,7 +1,7 @@
 import { Icon } from '../kit/icons';
 import { Code, Name } from '../kit/Num';
 import type { MobileUser } from '../link/session';
-import { initials, shownRole } from './identity';
+import { displayName, initials, shownRole } from './identity';
 
 interface IdentityCardProps {
   user: MobileUser | null;
@@ -10,22 +10,21 @@ interface IdentityCardProps {
 }
 
 export function IdentityCard({ user, rights, warehouses }: IdentityCardProps) {
-  const role = user?.role ? shownRole(user.role) : undefined;
+  const role = user?.role ? shownRole(String(user.role)) : undefined;
+  const name = displayName(user);
   return (
     <section className="card card--pad">
       <div className="profile__row">
         <span className="profile__avatar" aria-hidden="true" data-zuvi-brut="">
-          {initials(user ?? {})}
+          {initials(user)}
         </span>
         <div className="action__text">
-          <h2 className="hero__name">
-            {user?.fullName || user?.username ? <Name>{user.fullName || user.username}</Name> : 'Utilisateur'}
-          </h2>
+          <h2 className="hero__name">{name ? <Name>{name}</Name> : 'Utilisateur'}</h2>
           <p className="action__sub">
             <Code>{`@${user?.username ?? ''}`}</Code>
           </p>
           {role && (
-            <span className={role.ton ? `chip chip--${role.ton}` : 'chip'}>
+            <span className={role.tone ? `chip chip--${role.tone}` : 'chip'}>
               <Icon name="protected" size={14} />
               {role.label}
             </span>

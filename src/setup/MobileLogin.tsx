@@ -1,6 +1,6 @@
 import { useEffect, useReducer, useState } from 'react';
+import { Button, IconButton } from '../kit/Button';
 import { useConfirm } from '../kit/ConfirmProvider';
-import { tapFeedback } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Code } from '../kit/Num';
 import { etatLiaison, onEtatLiaison } from '../link/etatWifi';
@@ -41,19 +41,17 @@ export function MobileLogin({ onLogin }: { onLogin: () => void }) {
         <LoginHeader compact={keyboardOpen} />
         <SignInForm keyboardOpen={keyboardOpen} error={error} setError={setError} onLogin={onLogin}>
           {link.offersAutomatic && (
-            <button
-              type="button"
-              className="button button--outline tap"
-              onClick={(e) => {
-                tapFeedback(e);
+            <Button
+              look="outline"
+              icon="internet"
+              onClick={() => {
                 reglerChemin('auto');
                 setError('');
                 refreshLink();
               }}
             >
-              <Icon name="internet" />
-              <span>Passer en Automatique</span>
-            </button>
+              Passer en Automatique
+            </Button>
           )}
         </SignInForm>
         {!keyboardOpen && (
@@ -89,17 +87,13 @@ function useSignInLink(): [SignInLink, () => void] {
 function LoginHeader({ compact }: { compact: boolean }) {
   const confirm = useConfirm();
   const reset = (
-    <button
-      type="button"
-      className="icon-button tap"
-      aria-label="Reconfigurer le serveur"
-      onClick={async (e) => {
-        tapFeedback(e);
-        if (await confirm(reconfigureQuestion('connexion'))) reconfigure();
+    <IconButton
+      icon="settings"
+      label="Reconfigurer le serveur"
+      onClick={async () => {
+        if (await confirm(reconfigureQuestion('sign-in'))) reconfigure();
       }}
-    >
-      <Icon name="settings" size={22} />
-    </button>
+    />
   );
   if (compact) {
     return (

@@ -1,6 +1,8 @@
 import { type ReactNode, useState } from 'react';
+import { Button, IconButton } from '../kit/Button';
+import { FieldFrame } from '../kit/Field';
 import { formatTyped } from '../kit/formatTyped';
-import { ripple, tapFeedback } from '../kit/gestures';
+import { ripple } from '../kit/gestures';
 import { Icon, type IconName } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Code } from '../kit/Num';
@@ -21,7 +23,7 @@ import {
   type Step,
   shownStep,
 } from './pairingFlow';
-import { AddressField, ControlCode, PinField, ServerButton } from './ServerFields';
+import { AddressField, ControlCode, PinField } from './ServerFields';
 import './MobileSetup.css';
 
 const STEPS: Record<Step, { line: string; icon: IconName; title: string; help?: string }> = {
@@ -60,7 +62,7 @@ export function MobileSetup({ onConfigured }: { onConfigured: () => void }) {
     <main className="page">
       <SetupHeader step={step} onBack={first ? undefined : flow.goBack} />
       <form
-        className="scroll stack"
+        className="scroll stack setup__form"
         noValidate
         onSubmit={(e) => {
           e.preventDefault();
@@ -94,19 +96,7 @@ export function MobileSetup({ onConfigured }: { onConfigured: () => void }) {
 function SetupHeader({ step, onBack }: { step: Step; onBack?: () => void }) {
   return (
     <header className="welcome setup__header">
-      {onBack && (
-        <button
-          type="button"
-          className="icon-button tap setup__back"
-          aria-label="Retour"
-          onClick={(e) => {
-            tapFeedback(e);
-            onBack();
-          }}
-        >
-          <Icon name="back" size={22} />
-        </button>
-      )}
+      {onBack && <IconButton icon="back" label="Retour" className="setup__back" onClick={onBack} />}
       <h1 className="setup__name">
         <Logo className="setup__logo" />
         ZUVI Mobile
@@ -126,7 +116,7 @@ const ROUTES: { route: Route; icon: IconName; label: string }[] = [
 ];
 
 const RouteTabs = ({ route: chosen, onChoose }: { route: Route; onChoose: (route: Route) => void }) => (
-  <div className="setup__routes" role="tablist">
+  <div className="setup__routes" role="tablist" aria-label="Chemin vers le serveur">
     {ROUTES.map(({ route, icon, label }) => (
       <button
         key={route}
@@ -155,15 +145,15 @@ interface ContentProps {
 /** The field and the buttons of a step. */
 function Content({ step, state: { texts, candidate, busy, result }, flow }: ContentProps): ReactNode {
   const field = { value: texts[step], onChange: (text: string) => flow.type(step, text) };
-  const button = { className: 'button--main', disabled: busy || !texts[step].trim() };
   // The screen stays busy while a success shows; then nothing is waited for any more.
   const waits = busy && !result;
+  const button = { look: 'main', busy: waits, disabled: busy || !texts[step].trim(), onClick: flow.submit } as const;
   switch (step) {
     case 'roomCode':
       return (
         <>
           <ServerCodeField {...field} />
-          <ServerButton type="submit" {...button} text="Continuer" waiting={waits && 'Vérification…'} />
+          <Button {...button}>{waits ? 'Vérification…' : 'Continuer'}</Button>
         </>
       );
     case 'pin':
@@ -173,20 +163,16 @@ function Content({ step, state: { texts, candidate, busy, result }, flow }: Cont
             Serveur : <Code>{lireCodeServeur()}</Code>
           </p>
           <PinField {...field} enterKeyHint="go" />
-          <ServerButton
-            type="submit"
-            {...button}
-            icon="code"
-            text="Apparier le mobile"
-            waiting={waits && 'Appairage…'}
-          />
+          <Button {...button} icon="code">
+            {waits ? 'Appairage…' : 'Apparier le mobile'}
+          </Button>
         </>
       );
     case 'adresse':
       return (
         <>
           <AddressField {...field} />
-          <ServerButton type="submit" {...button} text="Continuer" waiting={waits && 'Recherche du poste serveur…'} />
+          <Button {...button}>{waits ? 'Recherche du poste serveur…' : 'Continuer'}</Button>
         </>
       );
     case 'code':
@@ -194,45 +180,40 @@ function Content({ step, state: { texts, candidate, busy, result }, flow }: Cont
         <>
           {candidate && <ControlCode {...candidate} />}
           <PinField {...field} showsLabel enterKeyHint="done" />
-          <ServerButton
-            {...button}
-            icon="code"
-            text="Le code est le même — Apparier"
-            waiting={waits && 'Appairage…'}
-            onClick={flow.submit}
-          />
-          <ServerButton
-            className="button--outline"
-            text="Le code est différent"
-            disabled={busy}
-            onClick={flow.refuseCode}
-          />
+          <Button {...button} icon="code">
+            {waits ? 'Appairage…' : 'Le code est le même — Apparier'}
+          </Button>
+          <Button look="outline" disabled={busy} onClick={flow.refuseCode}>
+            Le code est différent
+          </Button>
         </>
       );
   }
 }
 
-function ServerCodeField({ value, onChange }: { value: string; onChange: (text: string) => void }) {
-  return (
-    <div className="field">
-      <span className="field__box">
-        <input
-          type="text"
-          className="field__input server__input code"
-          aria-label="ID du serveur"
-          placeholder="ERP-XXXXX-XXXXX"
-          autoCapitalize="characters"
-          autoComplete="off"
-          autoCorrect="off"
-          spellCheck={false}
-          enterKeyHint="go"
-          value={value}
-          onChange={(e) => onChange(formatTyped(e.target, formaterCodeServeur))}
-        />
-      </span>
-      <p className="field__help">
+const ServerCodeField = ({ value, onChange }: { value: string; onChange: (text: string) => void }) => (
+  <FieldFrame
+    ariaLabel="ID du serveur"
+    help={
+      <>
         Les tirets se mettent tout seuls. Exemple : <Code>ERP-HWN7R-D3PLQ</Code>
-      </p>
-    </div>
-  );
-}
+      </>
+    }
+  >
+    {(typed) => (
+      <input
+        {...typed}
+        type="text"
+        className="field__input server__input code"
+        placeholder="ERP-XXXXX-XXXXX"
+        autoCapitalize="characters"
+        autoComplete="off"
+        autoCorrect="off"
+        spellCheck={false}
+        enterKeyHint="go"
+        value={value}
+        onChange={(e) => onChange(formatTyped(e.target, formaterCodeServeur))}
+      />
+    )}
+  </FieldFrame>
+);

@@ -15,6 +15,7 @@ vi.mock('../link/apiRequest', () => ({ apiRequest: (...args: unknown[]) => apiRe
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 const LIST = [
+  null,
   { id: '6', name: 'Dépôt Itaosy' },
   { id: '7', name: 'Dépôt Itaosy', isActive: 0 },
   { id: '8', name: 'Ivato' },
@@ -57,6 +58,11 @@ test.each([
   expect(texts('.profile__figures dd')).toEqual([...figures, 'Maintenant']);
   expect(texts('.profile__row .chip')).toEqual([badge]);
   expect(texts('.profile__warehouse')).toEqual(warehouses);
+});
+
+test('a damaged user record still opens the profile', async () => {
+  await open({ role: 7, username: {}, fullName: {} });
+  expect(texts('.profile__row .hero__name')).toEqual(['Utilisateur']);
 });
 
 test('another warehouse is chosen without a restart, and no page remembers the former one', async () => {

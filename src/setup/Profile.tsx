@@ -1,7 +1,8 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { Button } from '../kit/Button';
 import { clearCaches } from '../kit/caches';
-import { ripple, tapFeedback } from '../kit/gestures';
-import { Icon, type IconName } from '../kit/icons';
+import { tapFeedback } from '../kit/gestures';
+import { Icon } from '../kit/icons';
 import { Code, Name } from '../kit/Num';
 import { PageHeader } from '../kit/PageHeader';
 import { readWarehouses, useWarehouse, type Warehouse } from '../kit/warehouses';
@@ -12,6 +13,7 @@ import { can, isAdmin } from '../shell/rights';
 import { canUpdate } from './appUpdate';
 import { ConnexionServeurCard, libelleApplication, versionApplication } from './ConnexionServeur';
 import { IdentityCard } from './IdentityCard';
+import { displayName } from './identity';
 import { LanguageCard } from './LanguageCard';
 import { LinkRow } from './LinkRow';
 import { evaluateRights } from './profileRights';
@@ -147,11 +149,11 @@ function RelayCard() {
 
 /** The two ways out of the session. */
 function WaysOut({ user, onLogout }: { user: MobileUser | null; onLogout: () => void }) {
-  const reconfiguration = useWayOut(() => reconfigureQuestion('profil'), reconfigure, 20);
+  const reconfiguration = useWayOut(() => reconfigureQuestion('profile'), reconfigure, 20);
   const signOut = useWayOut(
     () => ({
       title: 'Se déconnecter ?',
-      message: `${user?.fullName || user?.username} sera déconnecté de cet appareil.`,
+      message: `${displayName(user)} sera déconnecté de cet appareil.`,
       confirmLabel: 'Déconnexion',
     }),
     () => {
@@ -162,32 +164,12 @@ function WaysOut({ user, onLogout }: { user: MobileUser | null; onLogout: () => 
   );
   return (
     <div className="stack">
-      <WayOutButton icon="settings" {...reconfiguration}>
+      <Button look="outline" icon="settings" busy={reconfiguration.running} onClick={reconfiguration.leave}>
         Reconfigurer l'application
-      </WayOutButton>
-      <WayOutButton icon="sign-out" {...signOut}>
+      </Button>
+      <Button look="outline" icon="sign-out" busy={signOut.running} onClick={signOut.leave}>
         Se déconnecter
-      </WayOutButton>
+      </Button>
     </div>
   );
 }
-
-interface WayOutButtonProps extends ReturnType<typeof useWayOut> {
-  icon: IconName;
-  children: string;
-}
-
-const WayOutButton = ({ icon, running, leave, children }: WayOutButtonProps) => (
-  <button
-    type="button"
-    className="button button--outline tap"
-    disabled={running}
-    onClick={(e) => {
-      ripple(e);
-      void leave();
-    }}
-  >
-    <Icon name={running ? 'waiting' : icon} />
-    <span>{children}</span>
-  </button>
-);

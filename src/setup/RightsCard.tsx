@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { SmallButton } from '../kit/Button';
 import { vibrate } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Code, Num } from '../kit/Num';
@@ -14,17 +15,9 @@ export function RightsCard({ rights }: { rights: ProfileRights }) {
       <div className="card__head">
         <Icon name="protected" className="is-brand" />
         <h2 className="card__title">Vos droits & permissions</h2>
-        <button
-          type="button"
-          className="small-button"
-          onClick={() => {
-            vibrate(8);
-            setAll(!all);
-          }}
-        >
-          <Icon name={all ? 'hide' : 'show'} size={16} />
-          <span>{all ? 'Actives' : 'Tout'}</span>
-        </button>
+        <SmallButton icon={all ? 'hide' : 'show'} onClick={() => setAll(!all)}>
+          {all ? 'Actives' : 'Tout'}
+        </SmallButton>
       </div>
       <p className="action__sub">
         {all

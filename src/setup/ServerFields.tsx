@@ -1,6 +1,5 @@
-import { type ButtonHTMLAttributes, type InputHTMLAttributes, useEffect, useState } from 'react';
-import { ripple } from '../kit/gestures';
-import { Icon, type IconName } from '../kit/icons';
+import { type InputHTMLAttributes, useEffect, useState } from 'react';
+import { FieldFrame } from '../kit/Field';
 import { Code } from '../kit/Num';
 import { codeDeControle } from '../link/wifiLocal';
 import './ServerFields.css';
@@ -41,24 +40,25 @@ function ServerField({
   label,
   showsLabel = false,
   onChange,
+  disabled,
   ...field
 }: FieldProps & { label: string } & Omit<InputHTMLAttributes<HTMLInputElement>, keyof FieldProps>) {
+  const name = showsLabel ? { label } : { ariaLabel: label };
   return (
-    <label className="field">
-      {showsLabel && <span className="field__label">{label}</span>}
-      <span className="field__box">
+    <FieldFrame {...name} disabled={disabled}>
+      {(typed) => (
         <input
           type="text"
           className="field__input server__input"
-          aria-label={showsLabel ? undefined : label}
           autoComplete="off"
           autoCapitalize="none"
           autoCorrect="off"
+          {...typed}
           {...field}
           onChange={(e) => onChange(e.target.value)}
         />
-      </span>
-    </label>
+      )}
+    </FieldFrame>
   );
 }
 
@@ -83,25 +83,3 @@ export function ControlCode({ empreinte, code }: { empreinte: string; code?: str
     </p>
   );
 }
-
-interface ButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
-  icon?: IconName;
-  text: string;
-  /** Stands in the place of icon and text while the phone waits for an answer. */
-  waiting?: string | false;
-}
-
-export const ServerButton = ({ icon, text, waiting, className, onClick, ...button }: ButtonProps) => (
-  <button
-    type="button"
-    className={className ? `button ${className} tap` : 'button tap'}
-    onClick={(e) => {
-      ripple(e);
-      onClick?.(e);
-    }}
-    {...button}
-  >
-    {waiting ? <Icon name="waiting" /> : icon && <Icon name={icon} />}
-    <span>{waiting || text}</span>
-  </button>
-);

@@ -1,7 +1,10 @@
-import { type FormEvent, type InputHTMLAttributes, type ReactNode, useId, useState } from 'react';
+import { type FormEvent, type ReactNode, useRef, useState } from 'react';
+import { SmallButton } from '../kit/Button';
+import { FieldFrame, onEnterKey } from '../kit/Field';
 import { ripple, vibrate } from '../kit/gestures';
-import { Icon, type IconName } from '../kit/icons';
+import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
+import { Name } from '../kit/Num';
 import { getLogoutReason, msgCompteDesactive } from '../link/session';
 import { lireNomsRecents } from './recentNames';
 import { signIn } from './signIn';
@@ -22,7 +25,7 @@ export function SignInForm({ keyboardOpen, error, setError, onLogin, children }:
   const [visible, setVisible] = useState(false);
   const [busy, setBusy] = useState(false);
   const [accountDisabled, setAccountDisabled] = useState(() => getLogoutReason() === 'accountDisabled');
-  const passwordId = useId();
+  const passwordField = useRef<HTMLInputElement>(null);
   const canSubmit = username.trim() !== '' && password !== '' && !busy;
 
   async function send(e: FormEvent) {
@@ -43,6 +46,7 @@ export function SignInForm({ keyboardOpen, error, setError, onLogin, children }:
     setError('');
   };
   const enterUsername = entering(setUsername);
+  const enterPassword = entering(setPassword);
 
   return (
     <form className="card signin" onSubmit={send}>
@@ -54,46 +58,49 @@ export function SignInForm({ keyboardOpen, error, setError, onLogin, children }:
       )}
       {accountDisabled && <Note tone="warning" role="alert" text={msgCompteDesactive} />}
       {!keyboardOpen && <RecentNames chosen={username} onChoose={enterUsername} />}
-      <Field
-        label="Identifiant"
-        icon="person"
-        value={username}
-        onEnter={enterUsername}
-        disabled={busy}
-        placeholder="Identifiant"
-        autoComplete="username"
-        enterKeyHint="next"
-        // The key says "next": it leads on, also when the phone has already filled in the password.
-        onKeyDown={(e) => {
-          if (e.key !== 'Enter') return;
-          e.preventDefault();
-          document.getElementById(passwordId)?.focus();
-        }}
-      />
-      <Field
-        id={passwordId}
-        label="Mot de passe"
-        icon="lock"
-        value={password}
-        onEnter={entering(setPassword)}
-        disabled={busy}
-        type={visible ? 'text' : 'password'}
-        placeholder="••••••••"
-        autoComplete="current-password"
-        enterKeyHint="go"
-      >
-        <button
-          type="button"
-          className="field__clear"
-          tabIndex={-1}
-          aria-label={visible ? 'Masquer le mot de passe' : 'Afficher le mot de passe'}
-          // The field keeps the focus, and its keyboard stays open.
-          onMouseDown={(e) => e.preventDefault()}
-          onClick={() => setVisible(!visible)}
-        >
-          <Icon name={visible ? 'hide' : 'show'} />
-        </button>
-      </Field>
+      <FieldFrame label="Identifiant" icon="person" disabled={busy}>
+        {(typed) => (
+          <input
+            {...typed}
+            {...AS_TYPED}
+            value={username}
+            onChange={(e) => enterUsername(e.target.value)}
+            placeholder="Identifiant"
+            autoComplete="username"
+            enterKeyHint="next"
+            // The key says "next": it leads on, also when the phone has already filled in the password.
+            onKeyDown={onEnterKey(() => passwordField.current?.focus())}
+          />
+        )}
+      </FieldFrame>
+      <FieldFrame label="Mot de passe" icon="lock" disabled={busy}>
+        {(typed) => (
+          <>
+            <input
+              {...typed}
+              {...AS_TYPED}
+              ref={passwordField}
+              type={visible ? 'text' : 'password'}
+              value={password}
+              onChange={(e) => enterPassword(e.target.value)}
+              placeholder="••••••••"
+              autoComplete="current-password"
+              enterKeyHint="go"
+            />
+            <button
+              type="button"
+              className="field__clear"
+              tabIndex={-1}
+              aria-label={visible ? 'Masquer le mot de passe' : 'Afficher le mot de passe'}
+              // The field keeps the focus, and its keyboard stays open.
+              onMouseDown={(e) => e.preventDefault()}
+              onClick={() => setVisible(!visible)}
+            >
+              <Icon name={visible ? 'hide' : 'show'} />
+            </button>
+          </>
+        )}
+      </FieldFrame>
       {error && <Note ref={show} key={error} tone="error" text={error} />}
       {children}
       <button type="submit" className="button button--main tap" disabled={!canSubmit} onClick={ripple}>
@@ -112,56 +119,15 @@ function RecentNames({ chosen, onChoose }: { chosen: string; onChoose: (name: st
     <div className="recents">
       <span>Récents :</span>
       {names.map((name) => (
-        <button
-          key={name}
-          type="button"
-          className={name === chosen ? 'small-button is-active' : 'small-button'}
-          data-zuvi-brut=""
-          onClick={() => {
-            vibrate(8);
-            onChoose(name);
-          }}
-        >
-          {name}
-        </button>
+        <SmallButton key={name} pressed={name === chosen} onClick={() => onChoose(name)}>
+          <Name>{name}</Name>
+        </SmallButton>
       ))}
     </div>
   );
 }
 
-interface FieldProps extends InputHTMLAttributes<HTMLInputElement> {
-  label: string;
-  icon: IconName;
-  value: string;
-  onEnter: (text: string) => void;
-  /** A button at the end of the box. */
-  children?: ReactNode;
-}
-
-function Field({ label, icon, value, onEnter, children, ...attributes }: FieldProps) {
-  const id = useId();
-  const { disabled } = attributes;
-  return (
-    <div className="field">
-      <label className="field__label" htmlFor={attributes.id ?? id}>
-        {label}
-      </label>
-      <span className={disabled ? 'field__box is-disabled' : 'field__box'}>
-        <Icon name={icon} />
-        <input
-          id={id}
-          className="field__input"
-          value={value}
-          onChange={(e) => onEnter(e.target.value)}
-          autoCapitalize="none"
-          autoCorrect="off"
-          spellCheck={false}
-          {...attributes}
-        />
-        {children}
-      </span>
-    </div>
-  );
-}
+/** The keyboard changes nothing of a name or a password. */
+const AS_TYPED = { className: 'field__input', autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false };
 
 const show = (frame: HTMLElement | null) => frame?.scrollIntoView({ block: 'nearest' });

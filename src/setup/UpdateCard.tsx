@@ -1,5 +1,6 @@
 import { useEffect, useReducer } from 'react';
-import { tapFeedback } from '../kit/gestures';
+import { Button } from '../kit/Button';
+import { vibrate } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { checkForUpdate, IDLE_UPDATE, installUpdate, nextState, presentUpdate, watchUpdate } from './appUpdate';
 
@@ -19,31 +20,29 @@ export function UpdateCard({ version }: { version: string | undefined }) {
           <p className="action__sub">{detail}</p>
         </div>
       </div>
-      {button === 'installer' && offer ? (
-        <button
-          type="button"
-          className="button button--accent tap"
-          onClick={(e) => {
-            tapFeedback(e, 20);
+      {button === 'install' && offer ? (
+        <Button
+          look="accent"
+          icon="download"
+          onClick={() => {
+            vibrate(20);
             installUpdate(offer, dispatch);
           }}
         >
-          <Icon name="download" />
-          <span>{label}</span>
-        </button>
+          {label}
+        </Button>
       ) : (
-        <button
-          type="button"
-          className="button tap"
+        <Button
+          icon="refresh"
+          busy={phase === 'checking'}
           disabled={busy}
-          onClick={(e) => {
-            tapFeedback(e, 15);
+          onClick={() => {
+            vibrate(15);
             checkForUpdate(dispatch);
           }}
         >
-          <Icon name={phase === 'checking' ? 'waiting' : 'refresh'} />
-          <span>{label}</span>
-        </button>
+          {label}
+        </Button>
       )}
       {phase === 'downloading' && <p className="action__sub">Suivez la progression dans les notifications Android.</p>}
     </section>

@@ -1,11 +1,13 @@
+import { IconButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { messageErreurAvecConseil } from '../kit/erreurLecture';
-import { ripple, tapFeedback } from '../kit/gestures';
+import { tapFeedback } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Name } from '../kit/Num';
 import { isTrue } from '../kit/recordValues';
 import type { Warehouse } from '../kit/warehouses';
 import { clearSession, currentUser } from '../link/session';
+import { displayName } from './identity';
 import { useWarehouseChoice } from './warehouseChoice';
 import { useWayOut } from './wayOut';
 import './WarehouseSelector.css';
@@ -21,14 +23,18 @@ const SIGN_OUT_QUESTION = () => ({
 /** The warehouse to work in until the next sign-in. */
 export function WarehouseSelector({ onSelected }: { onSelected: () => void }) {
   const user = currentUser();
-  const { reading, read, chosen, choose } = useWarehouseChoice(user?.id, onSelected);
+  return <Choice key={user?.id} name={displayName(user)} onSelected={onSelected} />;
+}
+
+function Choice({ name, onSelected }: { name: string; onSelected: () => void }) {
+  const { warehouses, failure, retry, chosen, choose } = useWarehouseChoice(onSelected);
   return (
     <main className="page">
       <header className="header">
         <div className="header__text">
           <p className="header__sub">Bonjour</p>
           <p className="header__title">
-            <Name className="cut">{user?.fullName || user?.username}</Name>
+            <Name className="cut">{name}</Name>
           </p>
         </div>
         <SignOutButton onSignedOut={onSelected} />
@@ -36,30 +42,30 @@ export function WarehouseSelector({ onSelected }: { onSelected: () => void }) {
       <div className="scroll warehouses">
         <h1 className="hero__name">Choisissez votre entrepôt</h1>
         <p className="is-soft">Tous les bordereaux, produits et clients seront filtrés selon votre choix.</p>
-        {reading.state === 'lecture' && (
+        {!warehouses && failure === null && (
           <div className="empty" role="status">
             <Icon name="waiting" size={32} className="is-brand" />
             <p className="empty__text">Chargement…</p>
           </div>
         )}
-        {reading.state === 'echec' && (
+        {failure !== null && (
           <EmptyState
             variant="error"
             title="Impossible de charger les entrepôts"
-            message={messageErreurAvecConseil(reading.message, 'Vérifiez la connexion, puis réessayez.')}
-            action={{ label: 'Réessayer', onClick: read }}
+            message={messageErreurAvecConseil(failure, 'Vérifiez la connexion, puis réessayez.')}
+            action={{ label: 'Réessayer', onClick: retry }}
           />
         )}
-        {reading.state === 'lu' && reading.warehouses.length === 0 && (
+        {warehouses?.length === 0 && (
           <EmptyState
             icon="warehouse"
             title="Aucun entrepôt"
             message="Demandez à l'administrateur de vous donner accès à un entrepôt."
           />
         )}
-        {reading.state === 'lu' && reading.warehouses.length > 0 && (
+        {warehouses && warehouses.length > 0 && (
           <div className="list warehouses__list">
-            {reading.warehouses.map((warehouse, index) => (
+            {warehouses.map((warehouse, index) => (
               <WarehouseCard
                 key={warehouse.id}
                 warehouse={warehouse}
@@ -80,20 +86,7 @@ function SignOutButton({ onSignedOut }: { onSignedOut: () => void }) {
     clearSession();
     onSignedOut();
   });
-  return (
-    <button
-      type="button"
-      className="icon-button tap"
-      aria-label="Déconnexion"
-      disabled={running}
-      onClick={(e) => {
-        ripple(e);
-        void leave();
-      }}
-    >
-      <Icon name={running ? 'waiting' : 'sign-out'} size={22} />
-    </button>
-  );
+  return <IconButton icon={running ? 'waiting' : 'sign-out'} label="Déconnexion" disabled={running} onClick={leave} />;
 }
 
 interface WarehouseCardProps {

@@ -1,3 +1,4 @@
+import { Button, type ButtonProps } from '../kit/Button';
 import { useConfirm } from '../kit/ConfirmProvider';
 import { Note } from '../kit/Note';
 import { useScreenState } from '../kit/screenState';
@@ -6,7 +7,7 @@ import { wifiLocalConfigure } from '../link/wifiLocal';
 import { EncadreResultat } from './EncadreResultat';
 import { LinkRow } from './LinkRow';
 import { libelleEtatWifi } from './libelleEtatWifi';
-import { AddressField, ControlCode, PinField, ServerButton } from './ServerFields';
+import { AddressField, ControlCode, PinField } from './ServerFields';
 import { needsPin, type SectionState, type WifiCommands } from './wifiCommands';
 
 export interface WifiSectionOptions {
@@ -28,30 +29,28 @@ export function WifiSection({ commands, ...options }: Props) {
   const entered = useScreenState(commands.state);
   const { candidate, formOpen, result } = entered;
   // The sign-in screen has its red button already.
-  const principal = options.sansSession ? '' : 'button--accent';
+  const look = options.sansSession ? undefined : 'accent';
   const facts = { tooOld: serveurTropAncien(), timedOut: wifiEnDelai(), code: codeErreurWifi() };
   return (
     <div className="stack">
       <LinkRow icon="wifi" title="Wi-Fi local">
         {libelleEtatWifi(wifiLocalConfigure(), options.etat.wifi, facts)}
       </LinkRow>
-      {candidate && <Comparison {...entered} candidate={candidate} commands={commands} principal={principal} />}
-      {formOpen && !candidate && <AddressSearch {...entered} commands={commands} principal={principal} />}
+      {candidate && <Comparison {...entered} candidate={candidate} commands={commands} look={look} />}
+      {formOpen && !candidate && <AddressSearch {...entered} commands={commands} look={look} />}
       {result && <EncadreResultat result={result} />}
-      {!formOpen && !candidate && (
-        <Actions {...options} busy={entered.busy} commands={commands} principal={principal} />
-      )}
+      {!formOpen && !candidate && <Actions {...options} busy={entered.busy} commands={commands} look={look} />}
     </div>
   );
 }
 
 interface PartProps {
   commands: WifiCommands;
-  /** Class of the button that leads on. */
-  principal: string;
+  /** Of the button that leads on. */
+  look: ButtonProps['look'];
 }
 
-const AddressSearch = ({ address, busy, commands, principal }: SectionState & PartProps) => (
+const AddressSearch = ({ address, busy, commands, look }: SectionState & PartProps) => (
   <form
     className="stack"
     onSubmit={(e) => {
@@ -65,14 +64,12 @@ const AddressSearch = ({ address, busy, commands, principal }: SectionState & Pa
         Visible sur le poste serveur dans Paramètres › Préférences › Mode réseau (Adresse IP locale).
       </p>
     </div>
-    <ServerButton
-      type="submit"
-      className={principal}
-      text="Continuer"
-      waiting={busy && 'Recherche du poste serveur…'}
-      disabled={busy || !address.trim()}
-    />
-    <ServerButton className="button--outline" text="Annuler" onClick={commands.cancel} />
+    <Button look={look} busy={busy} disabled={!address.trim()} onClick={commands.search}>
+      {busy ? 'Recherche du poste serveur…' : 'Continuer'}
+    </Button>
+    <Button look="outline" onClick={commands.cancel}>
+      Annuler
+    </Button>
   </form>
 );
 
@@ -81,9 +78,10 @@ function Comparison({
   pin,
   busy,
   commands,
-  principal,
+  look,
 }: SectionState & PartProps & { candidate: NonNullable<SectionState['candidate']> }) {
   const withPin = needsPin(candidate);
+  const pairing = withPin && busy;
   return (
     <div className="stack">
       <Note
@@ -101,19 +99,12 @@ function Comparison({
           showsLabel
         />
       )}
-      <ServerButton
-        className={principal}
-        text="Le code est le même — Apparier"
-        waiting={withPin && busy && 'Appairage…'}
-        disabled={withPin && (busy || !pin.trim())}
-        onClick={commands.accept}
-      />
-      <ServerButton
-        className="button--outline"
-        text="Le code est différent"
-        disabled={busy}
-        onClick={commands.refuse}
-      />
+      <Button look={look} busy={pairing} disabled={withPin && !pin.trim()} onClick={commands.accept}>
+        {pairing ? 'Appairage…' : 'Le code est le même — Apparier'}
+      </Button>
+      <Button look="outline" disabled={busy} onClick={commands.refuse}>
+        Le code est différent
+      </Button>
     </div>
   );
 }
@@ -124,7 +115,7 @@ function Actions({
   avecOubli,
   busy,
   commands,
-  principal,
+  look,
 }: WifiSectionOptions & PartProps & { busy: boolean }) {
   const confirm = useConfirm();
   const isSetUp = wifiLocalConfigure();
@@ -141,22 +132,15 @@ function Actions({
   return (
     <>
       {isSetUp && etat.wifi === 'empreinte' && (
-        <ServerButton
-          className={principal}
-          icon={busy ? 'waiting' : 'protected'}
-          text="Vérifier le nouveau code"
-          disabled={busy}
-          onClick={commands.checkNewCode}
-        />
+        <Button look={look} icon="protected" busy={busy} onClick={commands.checkNewCode}>
+          Vérifier le nouveau code
+        </Button>
       )}
-      <ServerButton text="Configurer le Wi-Fi local" onClick={commands.open} />
+      <Button onClick={commands.open}>Configurer le Wi-Fi local</Button>
       {isSetUp && avecOubli && (
-        <ServerButton
-          className="button--outline"
-          text="Oublier le Wi-Fi local"
-          disabled={!codeServeur}
-          onClick={forget}
-        />
+        <Button look="outline" disabled={!codeServeur} onClick={forget}>
+          Oublier le Wi-Fi local
+        </Button>
       )}
     </>
   );

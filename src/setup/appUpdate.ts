@@ -1,12 +1,12 @@
+/**
+ * The update of the application. The native part looks for it, downloads and installs it; the page asks, and learns
+ * what happens from events alone.
+ */
 import type { Tone } from '../kit/colors';
 import type { IconName } from '../kit/icons';
 import { platform, type Stop } from '../link/platform';
 import { parseObject } from '../link/pontLan';
 
-/**
- * The update of the application. The native part looks for it, downloads and installs it; the page asks, and learns
- * what happens from events alone.
- */
 export interface UpdateState {
   phase: UpdatePhase;
   /** The new version last offered. */
@@ -28,27 +28,27 @@ export interface UpdateOffer {
 }
 
 export type UpdateEvent =
-  | { type: 'verification' | 'installation' }
+  | { type: 'check' | 'install' }
   /** The native part refused the call itself. */
-  | { type: 'refus'; message: string }
-  | { type: 'annonce'; phase: UpdatePhase; detail: Record<string, unknown> };
+  | { type: 'refused'; message: string }
+  | { type: 'news'; phase: UpdatePhase; detail: Record<string, unknown> };
 
 export const IDLE_UPDATE: UpdateState = { phase: 'idle', message: '', mode: 'check' };
 
 export function nextState(before: UpdateState, event: UpdateEvent): UpdateState {
   switch (event.type) {
-    case 'verification':
+    case 'check':
       return { ...before, phase: 'checking', message: '', mode: 'check' };
-    case 'installation':
+    case 'install':
       return { ...before, mode: 'install' };
-    case 'refus':
+    case 'refused':
       return { ...before, phase: 'error', message: event.message };
-    case 'annonce':
+    case 'news':
       return afterNews(before, event);
   }
 }
 
-function afterNews(before: UpdateState, { phase, detail }: UpdateEvent & { type: 'annonce' }): UpdateState {
+function afterNews(before: UpdateState, { phase, detail }: UpdateEvent & { type: 'news' }): UpdateState {
   switch (phase) {
     case 'available':
       return { phase, offer: detail, message: '', mode: 'check' };
@@ -81,26 +81,26 @@ export function watchUpdate(dispatch: Dispatch): Stop {
   return platform.on('zuvi-update', (received) => {
     const detail = parseObject(received);
     const phase = PHASES.find((known) => known === detail?.state);
-    if (detail && phase) dispatch({ type: 'annonce', phase, detail });
+    if (detail && phase) dispatch({ type: 'news', phase, detail });
   });
 }
 
 export function checkForUpdate(dispatch: Dispatch): void {
-  dispatch({ type: 'verification' });
+  dispatch({ type: 'check' });
   try {
     bridge()?.check();
   } catch {
-    dispatch({ type: 'refus', message: 'Vérification impossible.' });
+    dispatch({ type: 'refused', message: 'Vérification impossible.' });
   }
 }
 
 export function installUpdate(offer: UpdateOffer, dispatch: Dispatch): void {
-  dispatch({ type: 'installation' });
+  dispatch({ type: 'install' });
   const { versionCode, versionName, url, notes, date } = offer;
   try {
     bridge()?.startUpdate(JSON.stringify({ versionCode, versionName, url, notes: notes ?? '', date: date ?? '' }));
   } catch {
-    dispatch({ type: 'refus', message: 'Téléchargement impossible.' });
+    dispatch({ type: 'refused', message: 'Téléchargement impossible.' });
   }
 }
 
@@ -111,7 +111,7 @@ export interface UpdateView {
   tone: Tone | 'muted';
   title: string;
   detail: string;
-  button: 'verifier' | 'installer';
+  button: 'check' | 'install';
   label: string;
   busy: boolean;
 }
@@ -122,11 +122,11 @@ export function presentUpdate(state: UpdateState, installedVersion: string | und
   const button =
     offer && installable
       ? ({
-          button: 'installer',
+          button: 'install',
           label: phase === 'installing' ? "Relancer l'installation" : 'Télécharger et installer',
         } as const)
       : ({
-          button: 'verifier',
+          button: 'check',
           label: phase === 'checking' ? 'Vérification…' : 'Vérifier les mises à jour',
         } as const);
   return { ...describe(state, installedVersion), ...button, busy: phase === 'checking' || phase === 'downloading' };

@@ -5,35 +5,40 @@ export interface Role {
   label: string;
   description: string;
   /** Colour of its badge; without one it is quiet. */
-  ton?: Tone;
+  tone?: Tone;
 }
 
 export const ROLES: ReadonlyMap<string, Role> = new Map([
-  ['admin', { label: 'Administrateur', description: 'Accès total au système', ton: 'brand' }],
-  ['manager', { label: 'Manager', description: 'Supervision opérationnelle', ton: 'info' }],
-  ['cashier', { label: 'Caissier', description: 'Ventes & paiements clients', ton: 'success' }],
+  ['admin', { label: 'Administrateur', description: 'Accès total au système', tone: 'brand' }],
+  ['manager', { label: 'Manager', description: 'Supervision opérationnelle', tone: 'info' }],
+  ['cashier', { label: 'Caissier', description: 'Ventes & paiements clients', tone: 'success' }],
   ['viewer', { label: 'Consultation', description: 'Lecture seule' }],
   [
     'magasinier_emballage',
-    { label: 'Magasinier emballage', description: 'Gestion des emballages vides', ton: 'warning' },
+    { label: 'Magasinier emballage', description: 'Gestion des emballages vides', tone: 'warning' },
   ],
   [
     'magasinier_marchandise',
-    { label: 'Magasinier marchandise', description: 'Gestion des produits pleins', ton: 'warning' },
+    { label: 'Magasinier marchandise', description: 'Gestion des produits pleins', tone: 'warning' },
   ],
-  ['responsable_pdv', { label: 'Responsable PDV', description: 'Pilotage point de vente', ton: 'info' }],
-  ['recouvreur', { label: 'Recouvreur', description: 'Recouvrement clients', ton: 'brand' }],
+  ['responsable_pdv', { label: 'Responsable PDV', description: 'Pilotage point de vente', tone: 'info' }],
+  ['recouvreur', { label: 'Recouvreur', description: 'Recouvrement clients', tone: 'brand' }],
 ]);
 
 /** A role that the phone does not know is shown by its own text. */
-export const shownRole = (role: string): Role => ROLES.get(role) ?? { label: role, description: '', ton: 'brand' };
+export const shownRole = (role: string): Role => ROLES.get(role) ?? { label: role, description: '', tone: 'brand' };
 
-export type Identity = Pick<MobileUser, 'fullName' | 'username'>;
+type Identity = Partial<Record<keyof Pick<MobileUser, 'fullName' | 'username'>, unknown>> | null;
 
-export function initials({ fullName, username }: Partial<Identity>): string {
-  const words = (fullName ?? '').trim().split(/\s+/).slice(0, 2);
-  return upperCase(words.map(firstLetter).join('')) || upperCase(firstLetter(username ?? '')) || '?';
+/** What the user is called. A damaged record may hold anything in the place of a name. */
+export const displayName = (user: Identity): string => textOf(user?.fullName) || textOf(user?.username);
+
+export function initials(user: Identity): string {
+  const words = textOf(user?.fullName).trim().split(/\s+/).slice(0, 2);
+  return upperCase(words.map(firstLetter).join('')) || upperCase(firstLetter(textOf(user?.username))) || '?';
 }
+
+const textOf = (name: unknown): string => (typeof name === 'string' ? name : '');
 
 /** By character, not by code unit: half of one would be drawn as a box. */
 const firstLetter = (word: string): string => Array.from(word)[0] ?? '';

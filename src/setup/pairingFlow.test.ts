@@ -178,13 +178,15 @@ test.each([
 ])(
   'after a pairing with %s the page keeps its lists only for the same business',
   async (_, stored, target, restarts) => {
-    const { send, chooseRoute } = await open(stored);
+    const { send, chooseRoute } = await open({ ...stored, 'zuvi.mobile.lastWarehouse': '{}' });
     if (target.startsWith('192')) chooseRoute('wifi');
     await send(target);
     await phone.advance(600);
     await send(PIN);
     await phone.advance(600);
     expect(phone.local.has('zuvi.mobile.pairingToken')).toBe(true);
+    // The same id may name another warehouse there.
+    expect(phone.local.has('zuvi.mobile.lastWarehouse')).toBe(false);
     expect([reload.mock.calls.length, onConfigured.mock.calls.length]).toEqual(restarts ? [1, 0] : [0, 1]);
   },
 );

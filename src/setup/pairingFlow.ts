@@ -2,6 +2,7 @@ import { restartApplication } from '../kit/caches';
 import { vibrate } from '../kit/gestures';
 import { createScreenState } from '../kit/screenState';
 import { pairPhone, pingServer } from '../link/account';
+import { messageOf } from '../link/errors';
 import { etatWifi, oublierWifiLocal } from '../link/etatWifi';
 import { platform } from '../link/platform';
 import { type BridgeCode, pontLanPresent } from '../link/pontLan';
@@ -152,7 +153,7 @@ export function openPairingFlow(onConfigured: () => void) {
   }
 
   async function explain(step: Step, error: unknown): Promise<void> {
-    const message = (error instanceof Error && error.message) || 'PIN incorrect';
+    const message = messageOf(error) || 'PIN incorrect';
     const { candidate } = read();
     if (candidate && error instanceof ErreurAppairageWifi) {
       if (error.code === 'EMPREINTE_DIFFERENTE' && (await reverifierCandidat(candidate))) return;

@@ -6,12 +6,12 @@ import { reconfigure, reconfigureQuestion } from './reconfiguration';
 
 test('before the phone forgets its server computer, it says what will be asked again', () => {
   installPlatform(createWifiPhone().phone.platform);
-  expect(reconfigureQuestion('connexion').title).toBe('Reconfigurer l’ID du serveur ?');
-  expect(reconfigureQuestion('profil').title).toBe("Reconfigurer l'application ?");
+  expect(reconfigureQuestion('sign-in').title).toBe('Reconfigurer l’ID du serveur ?');
+  expect(reconfigureQuestion('profile').title).toBe("Reconfigurer l'application ?");
 
   const { phone } = createWifiPhone({ code: '' });
   installPlatform(phone.platform);
-  for (const page of ['connexion', 'profil'] as const) {
+  for (const page of ['sign-in', 'profile'] as const) {
     expect(reconfigureQuestion(page).message).toContain('l’adresse du poste serveur et le PIN');
   }
 

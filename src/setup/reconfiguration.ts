@@ -5,7 +5,7 @@ import { lireCodeServeur } from '../link/relay';
 import { wifiLocalConfigure } from '../link/wifiLocal';
 
 /** Asked before the phone forgets its server computer; it says what will have to be typed again. */
-export function reconfigureQuestion(page: 'connexion' | 'profil'): ConfirmOptions {
+export function reconfigureQuestion(page: 'sign-in' | 'profile'): ConfirmOptions {
   const common = { danger: true, confirmLabel: 'Reconfigurer' };
   if (!lireCodeServeur() && wifiLocalConfigure()) {
     return {
@@ -15,7 +15,7 @@ export function reconfigureQuestion(page: 'connexion' | 'profil'): ConfirmOption
         'L’appairage de ce téléphone sera réinitialisé : il faudra saisir de nouveau l’adresse du poste serveur et le PIN.',
     };
   }
-  if (page === 'profil') {
+  if (page === 'profile') {
     return {
       ...common,
       title: "Reconfigurer l'application ?",

@@ -1,5 +1,6 @@
 import type { IconName } from '../kit/icons';
 import { login } from '../link/account';
+import { messageOf } from '../link/errors';
 import { etatLiaison, relaiEnDifficulte } from '../link/etatWifi';
 import { pontLanPresent } from '../link/pontLan';
 import { isRelayConnected, lireCodeServeur } from '../link/relay';
@@ -15,7 +16,7 @@ export async function signIn(username: string, password: string): Promise<string
   try {
     await login(name, password);
   } catch (error) {
-    return messageCertificatCourt((error instanceof Error && error.message) || 'Identifiants invalides');
+    return messageCertificatCourt(messageOf(error) || 'Identifiants invalides');
   }
   retenirNomRecent(name);
   return undefined;

@@ -128,8 +128,10 @@ test('a server computer that cannot be asked does not hold the user up, and may 
   await phone.advance(1_500);
   expect(state()).toMatchObject({ candidate: { empreinte: FIRST, confirmed: false }, busy: false });
 
+  phone.local.set('zuvi.mobile.warehouseId', '3');
   await pair();
   expect(lireCodeServeur()).toBe('');
+  expect(phone.local.has('zuvi.mobile.warehouseId')).toBe(false);
   expect(state()).toMatchObject({ busy: true, result: { ok: true, msg: 'Configuré' } });
   await phone.advance(600);
   expect(reload).toHaveBeenCalledOnce();

@@ -2,10 +2,12 @@ import { restartApplication } from '../kit/caches';
 import { derniereLecture } from '../kit/derniereLecture';
 import { createScreenState } from '../kit/screenState';
 import { apiRequest } from '../link/apiRequest';
+import { messageOf } from '../link/errors';
 import { oublierWifiLocal } from '../link/etatWifi';
 import { verifierEmpreinte } from '../link/networkInfo';
 import { platform } from '../link/platform';
 import { parseObject } from '../link/pontLan';
+import { setWarehouseId } from '../link/session';
 import { enregistrerWifiLocal, lireWifiLocal, MAX_ADRESSES_WIFI } from '../link/wifiLocal';
 import { reverifierWifi } from '../link/wifiProbes';
 import { msgAutreAppareil } from '../link/wifiTexts';
@@ -97,10 +99,12 @@ export function createWifiCommands({ sansSession, apresChangement }: CommandOpti
     try {
       await appairerWifi(candidate, pin, { memePoste: candidate.confirmed });
     } catch (error) {
-      const msg = (error instanceof Error && error.message) || 'PIN incorrect';
+      const msg = messageOf(error) || 'PIN incorrect';
       return change({ busy: false, result: { ok: false, msg } });
     }
     const isOther = isOtherServer(serverBefore);
+    // The same id may name another warehouse there.
+    if (isOther) setWarehouseId(null);
     change({ ...IDLE, busy: isOther, result: SET_UP });
     apresChangement();
     if (isOther) platform.after(SUCCESS_VISIBLE_MS, restartApplication);

@@ -3,7 +3,7 @@ import { HashRouter } from 'react-router';
 import { ConfirmProvider } from '../kit/ConfirmProvider';
 import { clearCaches } from '../kit/caches';
 import { BandeauHorsLigne } from '../kit/online';
-import { apiRequest } from '../link/apiRequest';
+import { forgetDeletedWarehouse } from '../kit/warehouses';
 import { refreshNetworkInfo } from '../link/networkInfo';
 import { platform } from '../link/platform';
 import { BandeauCodePresence } from '../presence/BandeauCodePresence';
@@ -11,8 +11,6 @@ import { AppRoutes } from './AppRoutes';
 import { BottomNav } from './BottomNav';
 import { ErrorBoundary } from './ErrorBoundary';
 import { lazyPage } from './lazyPage';
-import { logoutHooks } from './logoutHooks';
-import { isAdmin } from './rights';
 import { chooseScreen } from './rootScreen';
 import { ShellGestures } from './ShellGestures';
 import './shell.css';
@@ -46,22 +44,19 @@ function Root() {
     };
   }, []);
   useEffect(() => {
-    if (screen === 'pages') void refreshNetworkInfo();
-    else clearCaches(screen === 'installation' ? 'autreServeur' : 'finDeSession');
+    if (screen !== 'pages') return clearCaches(screen === 'setup' ? 'autreServeur' : 'finDeSession');
+    void refreshNetworkInfo();
+    void forgetDeletedWarehouse().then((forgotten) => forgotten && decideAgain());
   }, [screen]);
-  useEffect(() => {
-    logoutHooks.add(leavePresence);
-    return () => void logoutHooks.delete(leavePresence);
-  }, []);
 
   return (
     <>
       <BandeauHorsLigne actif={inPages} />
       <BandeauCodePresence actif={inPages} />
       <ConfirmProvider ecran={screen}>
-        {screen === 'installation' && <MobileSetup onConfigured={decideAgain} />}
-        {screen === 'connexion' && <MobileLogin onLogin={decideAgain} />}
-        {screen === 'entrepot' && <WarehouseSelector onSelected={decideAgain} />}
+        {screen === 'setup' && <MobileSetup onConfigured={decideAgain} />}
+        {screen === 'sign-in' && <MobileLogin onLogin={decideAgain} />}
+        {screen === 'warehouse' && <WarehouseSelector onSelected={decideAgain} />}
         {screen === 'pages' && (
           <ShellGestures>
             <div className="page">
@@ -74,7 +69,3 @@ function Root() {
     </>
   );
 }
-
-/** The server computer stops sending presence codes to the phone of an administrator who signs out. */
-const leavePresence = () =>
-  isAdmin() ? apiRequest('/presence/lecteurs/deconnexion', { method: 'POST', body: {} }) : undefined;

@@ -24,7 +24,7 @@ export function BottomNav() {
       {buttons.map((item) => (
         <NavButton
           key={item.id}
-          icone={item.icone}
+          icone={item.icon}
           label={item.label}
           actif={item === current}
           onClick={() => choose(item)}
@@ -79,8 +79,8 @@ function useNavigationItem(): (item: NavItem, delayMs?: number) => void {
       home: pageParDefaut(can),
       previous: historiquePages.precedente(),
     });
-    if (move === 'reculer') go(-1);
-    else if (move !== 'rester') go(item.to, { replace: move === 'remplacer' });
+    if (move === 'back') go(-1);
+    else if (move !== 'stay') go(item.to, { replace: move === 'replace' });
   });
 
   return (item, delayMs) => {
@@ -136,7 +136,7 @@ function MoreRow({ item, active, onClick }: { item: NavItem; active: boolean; on
       }}
     >
       <span className="tile">
-        <Icon name={item.icone} />
+        <Icon name={item.icon} />
       </span>
       <span className="action__text action__label">{item.label}</span>
       {active && <Icon name="tick" className="is-brand" />}

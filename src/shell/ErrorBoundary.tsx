@@ -1,6 +1,6 @@
 import { Component, type ReactNode } from 'react';
 import { useLocation } from 'react-router';
-import { tapFeedback } from '../kit/gestures';
+import { Button } from '../kit/Button';
 import { Icon } from '../kit/icons';
 
 /** Guards the whole interface: a failure while drawing shows the error screen instead of an empty page. */
@@ -45,19 +45,10 @@ function ErrorScreen({ onRetry }: { onRetry: () => void }) {
         </span>
         <h1 className="shell-error__title">Une erreur est survenue</h1>
         <p className="is-soft">L'application a rencontré un problème inattendu.</p>
-        <button
-          type="button"
-          className="button button--main tap"
-          onClick={(e) => {
-            tapFeedback(e);
-            onRetry();
-          }}
-        >
-          <span>Réessayer</span>
-        </button>
-        <button type="button" className="button tap" onClick={() => location.reload()}>
-          <span>Recharger l'application</span>
-        </button>
+        <Button look="main" onClick={onRetry}>
+          Réessayer
+        </Button>
+        <Button onClick={() => location.reload()}>Recharger l'application</Button>
       </section>
     </div>
   );

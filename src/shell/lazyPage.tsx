@@ -1,7 +1,7 @@
 import { type ComponentType, useEffect, useState } from 'react';
 import { IndicateurChargement } from './IndicateurChargement';
 
-type LoadResult<P> = { Page: ComponentType<P> } | { echec: unknown };
+type LoadResult<P> = { Page: ComponentType<P> } | { failure: unknown };
 
 /**
  * A screen or page whose code loads when it is first drawn, and stays for the life of the application. A failed load
@@ -17,7 +17,7 @@ export function lazyPage<P extends object>(importer: () => Promise<ComponentType
         loaded = { Page };
         return loaded;
       },
-      (echec) => ({ echec }),
+      (failure) => ({ failure }),
     );
 
   // biome-ignore lint/correctness/noComponentHookFactories: called once for each page, where its file is named
@@ -27,7 +27,7 @@ export function lazyPage<P extends object>(importer: () => Promise<ComponentType
     useEffect(() => void loading?.then(setResult), [loading]);
 
     if (!result) return <IndicateurChargement />;
-    if ('echec' in result) throw result.echec;
+    if ('failure' in result) throw result.failure;
     return <result.Page {...props} />;
   };
 }

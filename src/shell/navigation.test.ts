@@ -47,14 +47,14 @@ describe('the bottom navigation keeps the home page one step behind', () => {
   const item = (id: string) => NAV_ITEMS.find((item) => item.id === id)!;
 
   test.each([
-    ['clients', '/clients', home, 'rester'],
-    ['clients', home, null, 'ouvrir'],
-    ['produits', '/clients', home, 'remplacer'],
-    ['bordereaux', '/clients', home, 'reculer'],
-    ['bordereaux', '/clients', null, 'remplacer'],
-    ['clients', '/clients/7', '/clients', 'reculer'],
-    ['clients', '/clients/7', home, 'remplacer'],
-    ['produits', '/mouvements-stock', '/produits', 'reculer'],
+    ['clients', '/clients', home, 'stay'],
+    ['clients', home, null, 'open'],
+    ['produits', '/clients', home, 'replace'],
+    ['bordereaux', '/clients', home, 'back'],
+    ['bordereaux', '/clients', null, 'replace'],
+    ['clients', '/clients/7', '/clients', 'back'],
+    ['clients', '/clients/7', home, 'replace'],
+    ['produits', '/mouvements-stock', '/produits', 'back'],
   ])('to "%s" from %s, with %s behind: %s', (id, path, previous, move) => {
     expect(moveTo(item(id), { path, home, previous })).toBe(move);
   });

@@ -3,7 +3,7 @@ import type { IconName } from '../kit/icons';
 /** A page of the bottom navigation. */
 export interface NavItem {
   id: string;
-  icone: IconName;
+  icon: IconName;
   /** The path that it opens. */
   to: string;
   label: string;
@@ -18,19 +18,19 @@ type Can = (right: string) => boolean;
 
 /** The first part of each page's path, with its right, in the order of the bottom navigation. */
 const ITEMS = {
-  'tableau-de-bord': { icone: 'dashboard', label: 'Tableau de bord', permission: 'nav:dashboard' },
-  bordereaux: { icone: 'slips', label: 'Bordereaux', permission: 'nav:settlements' },
-  encaissements: { icone: 'receipts', label: 'Encaissements', permission: 'settlements:payment' },
-  tresorerie: { icone: 'treasury', label: 'Caisse', permission: 'nav:treasury' },
-  clients: { icone: 'clients', label: 'Clients', permission: 'nav:clients' },
-  produits: { icone: 'products', label: 'Produits', permission: 'nav:products' },
-  livraisons: { icone: 'deliveries', label: 'Livraisons', permission: 'nav:deliveries' },
-  inventaire: { icone: 'inventory', label: 'Inventaire', permission: 'warehouses:inventory_mobile' },
-  casse: { icone: 'breakage', label: 'Casse', permission: 'warehouses:casse_mobile' },
-  fournisseurs: { icone: 'suppliers', label: 'Fournisseurs', permission: 'nav:suppliers' },
-  employes: { icone: 'employees', label: 'Employés', permission: 'nav:employees' },
-  profil: { icone: 'profile', label: 'Profil', permission: undefined },
-} satisfies Record<string, Pick<NavItem, 'icone' | 'label' | 'permission'>>;
+  'tableau-de-bord': { icon: 'dashboard', label: 'Tableau de bord', permission: 'nav:dashboard' },
+  bordereaux: { icon: 'slips', label: 'Bordereaux', permission: 'nav:settlements' },
+  encaissements: { icon: 'receipts', label: 'Encaissements', permission: 'settlements:payment' },
+  tresorerie: { icon: 'treasury', label: 'Caisse', permission: 'nav:treasury' },
+  clients: { icon: 'clients', label: 'Clients', permission: 'nav:clients' },
+  produits: { icon: 'products', label: 'Produits', permission: 'nav:products' },
+  livraisons: { icon: 'deliveries', label: 'Livraisons', permission: 'nav:deliveries' },
+  inventaire: { icon: 'inventory', label: 'Inventaire', permission: 'warehouses:inventory_mobile' },
+  casse: { icon: 'breakage', label: 'Casse', permission: 'warehouses:casse_mobile' },
+  fournisseurs: { icon: 'suppliers', label: 'Fournisseurs', permission: 'nav:suppliers' },
+  employes: { icon: 'employees', label: 'Employés', permission: 'nav:employees' },
+  profil: { icon: 'profile', label: 'Profil', permission: undefined },
+} satisfies Record<string, Pick<NavItem, 'icon' | 'label' | 'permission'>>;
 
 /** Pages without a button of their own: the item to which they belong, and the right that they need. */
 const OTHER_SECTIONS = {
@@ -92,10 +92,10 @@ interface Position {
 export function moveTo(
   { to, prefixes }: NavItem,
   { path, home, previous }: Position,
-): 'rester' | 'reculer' | 'remplacer' | 'ouvrir' {
-  if (path === to) return 'rester';
+): 'stay' | 'back' | 'replace' | 'open' {
+  if (path === to) return 'stay';
   if (to === home || prefixes.some((prefix) => cheminSous(path, prefix))) {
-    return previous === to ? 'reculer' : 'remplacer';
+    return previous === to ? 'back' : 'replace';
   }
-  return path === home ? 'ouvrir' : 'remplacer';
+  return path === home ? 'open' : 'replace';
 }

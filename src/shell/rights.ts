@@ -1,11 +1,12 @@
-import { currentUser, type MobileUser } from '../link/session';
-
 /**
  * What the phone shows and offers to the signed-in user. The server computer applies its own rights to every request.
  *
  * A right is a text such as `settlements:payment`; those of the area `nav` open pages. The stored user is read at
  * each call, so a right that was withdrawn is gone at the next drawing.
  */
+import { currentUser, type MobileUser } from '../link/session';
+
+/** Whether the signed-in user holds this right now. */
 export function can(right: string): boolean {
   return hasRight(currentUser(), right);
 }

@@ -80,5 +80,5 @@ test('the root shows what the phone still lacks', () => {
   store('authToken', 't');
   store('user', JSON.stringify({ id: 'U1', role: 'cashier' }));
   store('warehouseId', '3');
-  expect(seen).toEqual(['installation', 'installation', 'connexion', 'connexion', 'entrepot', 'pages']);
+  expect(seen).toEqual(['setup', 'setup', 'sign-in', 'sign-in', 'warehouse', 'pages']);
 });

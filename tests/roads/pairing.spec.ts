@@ -51,6 +51,10 @@ test('a new phone pairs over the Wi-Fi once the two control codes are the same',
   await expect(address).toHaveValue('192.168.1.10');
   await tap(page, 'Continuer');
   await expect(code).toBeVisible();
+  // So does the button in the header, whose whole area takes a finger.
+  await page.getByRole('button', { name: 'Retour' }).click({ position: { x: 45, y: 24 } });
+  await tap(page, 'Continuer');
+  await expect(code).toBeVisible();
   await pin(page).fill(PRACTICE_SECRET);
   // The keyboard's key does not answer for the user that the codes are the same.
   await pin(page).press('Enter');
@@ -85,10 +89,12 @@ test('a phone on the Wi-Fi alone follows a changed certificate through its code 
   await tap(page, 'Vérifier le nouveau code');
   await expect(page.getByText(codeOf(business.fingerprints[1]))).toBeVisible();
   await pin(page).fill(PRACTICE_SECRET);
-  // Nobody could confirm that it is the same business: the application starts again.
+  // Nobody could confirm that it is the same business: the application starts again, and asks for the warehouse.
   const restart = page.waitForEvent('load');
   await tap(page, 'Le code est le même — Apparier');
   await restart;
+  await page.getByRole('button', { name: 'Dépôt Ambatofisaka' }).click();
+  await expect(page.getByRole('navigation')).toBeVisible();
   await page.evaluate(() => {
     location.hash = '#/profil';
   });

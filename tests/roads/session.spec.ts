@@ -72,6 +72,12 @@ test('a user chooses among his warehouses, and one who has a single one is not a
   await expect(activeWarehouse(page)).toContainText(first);
 });
 
+test('a user whose warehouse was deleted chooses another one', async ({ openPhone, practice: { business } }) => {
+  const page = await openPhone({ username: 'admin', warehouse: '8' });
+  await page.getByRole('button', { name: nameOf(business, '3') }).click();
+  await expect(page.getByRole('button', { name: /Changer d'entrepôt/ })).toContainText(nameOf(business, '3'));
+});
+
 test('a disabled account is signed out with the reason, until somebody signs in', async ({
   openPhone,
   practice: { business },

@@ -76,6 +76,11 @@ test('a right withdrawn while its user is signed in closes the page at the next 
   await expect(page.getByRole('alert')).toBeHidden();
 });
 
+test('a page without its right stays closed however its address is written', async ({ openPhone }) => {
+  const page = await openPhone({ username: 'liste', path: '/%62ordereaux' });
+  await expect(page.getByRole('alert')).toContainText('Vous n’avez pas accès à cette page');
+});
+
 test('a page whose code does not load can be asked for again, left, or reloaded', async ({ openPhone }) => {
   const page = await openPhone({ username: 'recouvre' });
   const failure = page.getByRole('alert').filter({ hasText: 'Une erreur est survenue' });
