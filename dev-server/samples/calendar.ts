@@ -1,4 +1,4 @@
-import { localDay } from '../../src/kit/days';
+import { localDayKey } from '../../src/kit/days';
 
 /** The days of the sample records, counted back from the local day on which the business starts. */
 export interface Calendar {
@@ -18,7 +18,7 @@ export function calendarOf(now: number): Calendar {
   const midnight = at(0, 0).getTime();
   return {
     day: (days, hour = 9) => at(days, hour).toISOString(),
-    dayKey: (days) => localDay(at(days, 12)),
+    dayKey: (days) => localDayKey(at(days, 12)),
     today: (share) => new Date(midnight + Math.floor((now - midnight) * share)).toISOString(),
   };
 }

@@ -1,33 +1,39 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { BusyOverlay } from '../kit/BusyOverlay';
 import { useConfirm } from '../kit/ConfirmProvider';
 import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
 import { useGo } from '../kit/go';
+import type { FormatPapier } from '../kit/printing';
 import { usePermissions } from '../shell/rights';
-import type { RoundedBreakdown, SettlementSlip } from '../slips/slipRecord';
 import { marquerBordereauxPerimes, relireBordereauxSiPerimes } from '../slips/slipsStore';
 import { archiveSlip } from './archiveSlip';
 import { changedElsewhere } from './changedElsewhere';
 import { offeredActions } from './offeredActions';
 import { SlipActionsFab } from './SlipActions';
-import { SLIP_SHEETS, type SlipSheetName } from './slipSheets';
+import { SlipPackagingSheet } from './SlipPackagingSheet';
+import { printSlipStatement } from './slipPrints';
+import { type OpenSheet, SLIP_SHEETS, type SlipSheet, sheetRule } from './slipSheets';
 import { type RemainderNotice, solderPetitReste } from './solderPetitReste';
 
-interface SlipCommandsProps {
-  slip: SettlementSlip;
-  /** The final breakdown, once it is known. */
-  balance: RoundedBreakdown | undefined;
-  /** The slip could not be read again: what was just recorded may be missing in it. */
-  isOld: boolean;
-  /** Reads the slip again, and gives it; nothing when that failed. */
-  read: () => Promise<SettlementSlip | undefined>;
+interface SlipCommandsProps extends Omit<SlipSheet, 'close' | 'refresh'> {
+  /** The slip follows the split rule of version 1.3.68. */
+  rule1368: boolean;
+  open: OpenSheet | undefined;
+  onOpen: (sheet?: OpenSheet) => void;
   onNotice: (notice?: RemainderNotice) => void;
 }
 
 /** The button with the slip's actions, and the sheets and questions that they open. */
-export function SlipCommands({ slip, balance, isOld, read, onNotice }: SlipCommandsProps) {
-  const [sheet, setSheet] = useState<SlipSheetName>();
-  const close = () => setSheet(undefined);
+export function SlipCommands({ rule1368, open, onOpen, onNotice, ...shown }: SlipCommandsProps) {
+  const { slip, balance, aggregates, reading } = shown;
+  const { read } = reading;
+  const close = () => onOpen();
+  const sheet = open && open !== 'packaging' ? sheetRule(open, slip) : undefined;
+  const changes = sheet !== undefined;
+  useEffect(() => {
+    // Another phone may have changed the slip since it was read: what the sheet shows follows.
+    if (changes) void read();
+  }, [changes, read]);
   const refresh = async () => {
     marquerBordereauxPerimes({ relire: false });
     await read();
@@ -36,7 +42,7 @@ export function SlipCommands({ slip, balance, isOld, read, onNotice }: SlipComma
   const reread = async () => {
     const after = await read();
     if (!after) throw new Error('The slip could not be read again');
-    return changedElsewhere(slip, after);
+    return sheet?.restsOnSlip === true && changedElsewhere(slip, after);
   };
 
   const { can, isAdmin } = usePermissions();
@@ -45,15 +51,15 @@ export function SlipCommands({ slip, balance, isOld, read, onNotice }: SlipComma
   const flow = { confirm: useConfirm(), setBusy, refresh, can };
   const alone = useOneAtATime();
 
+  const print = (paper: FormatPapier) => balance && printSlipStatement(slip, balance, paper, { rule1368 });
+
   const actions = offeredActions({
     slip,
     balance,
     can,
     isAdmin,
     commands: {
-      ...sheetCommands(async (name) => {
-        if (!isOld || (await read())) setSheet(name);
-      }),
+      ...sheetCommands(onOpen),
       petit_reste: alone(async () => {
         onNotice(undefined);
         if (balance) onNotice(await solderPetitReste(slip, balance, flow));
@@ -63,6 +69,8 @@ export function SlipCommands({ slip, balance, isOld, read, onNotice }: SlipComma
         marquerBordereauxPerimes();
         go('/bordereaux');
       }),
+      print_58: () => print('58mm'),
+      print_88: () => print('88mm'),
     },
   });
 
@@ -77,17 +85,20 @@ export function SlipCommands({ slip, balance, isOld, read, onNotice }: SlipComma
           onBlocked={close}
           relire={reread}
         >
-          {SLIP_SHEETS[sheet]({ slip, balance, close, refresh })}
+          {sheet.draw({ ...shown, close, refresh })}
         </DocumentLockBlocker>
       )}
+      <SlipPackagingSheet open={open === 'packaging'} onClose={close} aggregates={aggregates} />
       <BusyOverlay open={busy !== undefined} message={busy} />
     </>
   );
 }
 
 /** A command for each sheet. */
-const sheetCommands = (open: (name: SlipSheetName) => void) =>
-  Object.fromEntries((Object.keys(SLIP_SHEETS) as SlipSheetName[]).map((name) => [name, () => open(name)]));
+const sheetCommands = (open: (sheet: OpenSheet) => void) =>
+  Object.fromEntries(
+    (Object.keys(SLIP_SHEETS) as (keyof typeof SLIP_SHEETS)[]).map((name) => [name, () => open(name)]),
+  );
 
 /** Of the commands made with it one runs at a time: a second tap meanwhile does nothing. */
 function useOneAtATime() {

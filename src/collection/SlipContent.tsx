@@ -1,10 +1,13 @@
-import { useMemo } from 'react';
+import { memo, useMemo } from 'react';
+import { tapFeedback } from '../kit/gestures';
+import { Icon } from '../kit/icons';
 import { useWarehouse } from '../kit/warehouses';
-import { buildSlipLedger } from '../slips/slipCalculations';
+import { buildSlipLedger, type PackagingAggregate } from '../slips/slipCalculations';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { BalanceBlock, BalanceExplainer, LedgerRow, SlipHero, SlipHeroPlaceholder } from './SlipBalanceView';
 import { RecoveryHistory, SlipDueCard, SlipFacts } from './SlipFacts';
 import type { SlipFigures } from './slipFigures';
+import type { OpenSheet } from './slipSheets';
 import { useSlipDue } from './useSlipDue';
 
 interface SlipContentProps {
@@ -12,10 +15,14 @@ interface SlipContentProps {
   /** Lines of an invoice are missing: no balance and no history can be given. */
   incomplete: boolean | undefined;
   figures: SlipFigures;
+  aggregates: readonly PackagingAggregate[];
+  onOpen: (sheet: OpenSheet) => void;
 }
 
-/** All that is known of one slip. */
-export function SlipContent({ slip, incomplete, figures: { final, shown, payments } }: SlipContentProps) {
+/** All that is known of one slip. Reading it again draws nothing as long as it stays the same. */
+export const SlipContent = memo(function SlipContent(props: SlipContentProps) {
+  const { slip, incomplete, figures, aggregates, onOpen } = props;
+  const { final, shown, payments } = figures;
   const due = useSlipDue(slip);
   useWarehouse(); // The history names warehouses, and their list may not have been read yet.
   const ledger = useMemo(() => (incomplete ? [] : buildSlipLedger(slip)), [slip, incomplete]);
@@ -34,15 +41,18 @@ export function SlipContent({ slip, incomplete, figures: { final, shown, payment
             <span className="action__sub">Du plus ancien au plus récent</span>
           </div>
           {ledger.map((entry, idx) => (
-            <LedgerRow key={entry.id} entry={entry} idx={idx} />
+            <LedgerRow key={entry.id} entry={entry} idx={idx} onClick={() => onOpen({ documentId: entry.id })} />
           ))}
         </section>
+      )}
+      {aggregates.length > 0 && !incomplete && (
+        <PackagingCard aggregates={aggregates} onClick={() => onOpen('packaging')} />
       )}
       <SlipFacts slip={slip} />
       {recoveryDateHistory && recoveryDateHistory.length > 1 && <RecoveryHistory entries={recoveryDateHistory} />}
     </>
   );
-}
+});
 
 function PartBalances({ nu, emb }: { nu: number; emb: number }) {
   if (Math.round(nu) === 0 && Math.round(emb) === 0) return null;
@@ -51,6 +61,35 @@ function PartBalances({ nu, emb }: { nu: number; emb: number }) {
       <BalanceBlock label="Solde NU" description="Marchandise" amount={nu} color="brand" icon="goods" />
       <BalanceBlock label="Solde Emballage" description="Consigne" amount={emb} color="warning" icon="packaging" />
     </div>
+  );
+}
+
+function PackagingCard({ aggregates, onClick }: { aggregates: readonly PackagingAggregate[]; onClick: () => void }) {
+  const types = aggregates.length;
+  const delivered = aggregates.reduce((sum, item) => sum + item.delivered, 0);
+  const returned = aggregates.reduce((sum, item) => sum + item.returned, 0);
+  return (
+    <button
+      type="button"
+      className="card card--row tap"
+      onClick={(event) => {
+        tapFeedback(event);
+        onClick();
+      }}
+    >
+      <span className="tile tile--warning">
+        <Icon name="packaging" />
+      </span>
+      <span className="action__text">
+        <span className="action__label">Détails emballages</span>
+        <span className="action__sub">
+          {types > 1
+            ? `${types} types · ${delivered} livrés · ${returned} retournés`
+            : `${types} type · ${delivered} livrés · ${returned} retournés`}
+        </span>
+      </span>
+      <Icon name="next" className="is-muted" />
+    </button>
   );
 }
 

@@ -1,11 +1,11 @@
+/* The days of a slip, and what else is known of it. */
 import type { ReactNode } from 'react';
-import { formatAriary, formatDate, parseDateParts } from '../kit/formats';
+import { formatAriary, formatDate } from '../kit/formats';
 import { Icon } from '../kit/icons';
 import { Num } from '../kit/Num';
 import type { DueInfo } from '../slips/dueDates';
 import type { RecoveryDateEntry, SettlementSlip } from '../slips/slipRecord';
-
-/** The days of a slip, and what else is known of it. */
+import { dayInWords } from './dayInWords';
 
 export function SlipDueCard({ dueDate, daysLate }: Pick<DueInfo, 'dueDate' | 'daysLate'>) {
   const late = daysLate > 0;
@@ -16,19 +16,11 @@ export function SlipDueCard({ dueDate, daysLate }: Pick<DueInfo, 'dueDate' | 'da
       </span>
       <div className="action__text">
         <p className="action__sub">Date de recouvrement</p>
-        <p className="card__title">{dayInWords(dueDate)}</p>
+        <p className="card__title">{dayInWords(dueDate, 'long')}</p>
       </div>
       {late && <span className="chip chip--warning">{`${daysLate} j`}</span>}
     </section>
   );
-}
-
-const IN_WORDS = new Intl.DateTimeFormat('fr', { day: 'numeric', month: 'long', year: 'numeric' });
-
-/** 4 janvier 2027; an unreadable text as it stands. */
-function dayInWords(text: string): string {
-  const parts = parseDateParts(text);
-  return parts ? IN_WORDS.format(new Date(parts.year, parts.month - 1, parts.day)) : text;
 }
 
 export function SlipFacts({ slip }: { slip: SettlementSlip }) {

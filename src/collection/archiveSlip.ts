@@ -1,20 +1,13 @@
-import { toNumber } from '../kit/cents';
 import { utcDay } from '../kit/days';
 import { vibrate } from '../kit/gestures';
-import { recordPath } from '../kit/reads';
 import { isTrue } from '../kit/recordValues';
-import { apiRequest } from '../link/apiRequest';
 import { platform } from '../link/platform';
 import { msgSessionExpired } from '../link/serverTexts';
 import { signInNumber } from '../link/session';
-import {
-  normalizeSlip,
-  type RecoveryDateEntry,
-  recordsOf,
-  type ServerSlip,
-  type SettlementSlip,
-  type SlipDocument,
-} from '../slips/slipRecord';
+import type { SettlementSlip, SlipDocument } from '../slips/slipRecord';
+import { documentTotal } from './documentTotal';
+import { readWholeSlip } from './readWholeSlip';
+import { customerOf, historyWith, patchSlip, readSlip } from './slipChange';
 import type { SlipFlow } from './slipFlow';
 
 /** Archives a slip for good when the user agrees, and says whether that was done. */
@@ -46,25 +39,20 @@ export async function archiveSlip(slip: SettlementSlip, { confirm, setBusy }: Sl
  * the next try finds the slip archived, or writes the same again.
  */
 async function writeArchived({ id, number }: SettlementSlip): Promise<void> {
-  const path = recordPath('settlement_slips', id);
   const signIn = signInNumber();
-  const slip = await readSlip(path);
+  const { slip, unreadableLines } = await readWholeSlip(id);
   // Another user may have signed in while the answer travelled: nothing is archived in his name.
   if (signInNumber() !== signIn) throw new Error(msgSessionExpired);
   if (!slip) throw new Error(`Bordereau ${number || id} introuvable sur le serveur`);
+  if (unreadableLines) throw unreadableLines;
   const refusal = archiveRefusal(slip);
   if (refusal) throw new Error(refusal);
 
-  await apiRequest(path, { method: 'PATCH', body: archived(slip, new Date(platform.now())) });
-  const after = await readSlip(path);
+  await patchSlip(id, archived(slip, new Date(platform.now())));
+  const after = await readSlip(id);
   if (after?.status !== 'archived') {
     throw new Error(`L'archivage n'a pas été persisté (statut courant: ${after?.status ?? null})`);
   }
-}
-
-async function readSlip(path: string): Promise<SettlementSlip | undefined> {
-  const slip = await apiRequest<ServerSlip | null>(path);
-  return slip?.id ? normalizeSlip(slip) : undefined;
 }
 
 function archiveRefusal({ status, documents }: SettlementSlip): string | undefined {
@@ -77,28 +65,25 @@ function archiveRefusal({ status, documents }: SettlementSlip): string | undefin
   return `Solde non nul sur le serveur: ${balance.toLocaleString()} — impossible d'archiver. Tirez vers le bas pour rafraîchir.`;
 }
 
-function signedTotal({ type, amount, isRefund }: SlipDocument): number {
-  if (type === 'invoice') return toNumber(amount);
-  if (type === 'creditNote') return -toNumber(amount);
-  if (type === 'payment') return isTrue(isRefund) ? toNumber(amount) : -toNumber(amount);
+function signedTotal(document: SlipDocument): number {
+  const total = documentTotal(document);
+  if (document.type === 'invoice') return total;
+  if (document.type === 'creditNote') return -total;
+  if (document.type === 'payment') return isTrue(document.isRefund) ? total : -total;
   return 0;
 }
 
 /** The fields that archive a slip at this moment. */
 function archived(slip: SettlementSlip, now: Date) {
-  const [document] = recordsOf<SlipDocument>(slip.documents);
   const time = now.toISOString();
-  const entry: RecoveryDateEntry = {
-    date: utcDay(now),
-    changedAt: time,
-    reason: 'archived-mobile',
-    previousStatus: slip.status || 'unknown',
-  };
   return {
-    status: 'archived',
-    clientId: slip.clientId || document?.clientId || '',
-    clientName: slip.clientName || document?.clientName || '',
-    recoveryDateHistory: [...(slip.recoveryDateHistory ?? []), entry],
+    ...{ status: 'archived', ...customerOf(slip) },
+    ...historyWith(slip, {
+      date: utcDay(now),
+      changedAt: time,
+      reason: 'archived-mobile',
+      previousStatus: slip.status || 'unknown',
+    }),
     archivedAt: time,
     updatedAt: time,
   };

@@ -1,18 +1,16 @@
+/* What can be done with a slip, and when. */
 import { toNumber } from '../kit/cents';
 import type { Tone } from '../kit/colors';
 import type { IconName } from '../kit/icons';
-import { isTrue } from '../kit/recordValues';
+import { isTrue, recordsOf } from '../kit/recordValues';
 import { computeSlipBalances } from '../slips/slipBalances';
 import {
   isLive,
   type RoundedBreakdown,
-  recordsOf,
   SEUIL_PETIT_SOLDE,
   type SettlementSlip,
   type SlipDocument,
 } from '../slips/slipRecord';
-
-/** What can be done with a slip, and when. */
 
 export interface SlipAction {
   id: string;
@@ -172,7 +170,7 @@ export interface SlipReserve {
 }
 
 export function slipReserveRules(documents: unknown, { isAdmin }: { isAdmin?: unknown }): SlipReserve {
-  const list = recordsOf<SlipDocument>(documents);
+  const list = recordsOf<SlipDocument>(documents).filter(({ deletedAt }) => !deletedAt);
   const deCaisse = list.some(({ type, orderId }) => type === 'invoice' && Boolean(orderId));
   const solde = list.reduce((sum, { type, isRefund, amount }) => {
     const raises = type === 'invoice' || isTrue(isRefund);

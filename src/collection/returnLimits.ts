@@ -10,7 +10,7 @@ import { type DocumentLine, lignesDocument, type SettlementSlip, type SlipDocume
 /** Stand on the lines of imported documents, which nobody can bring back. */
 export const IMPORT_PRODUCT_IDS: readonly string[] = ['__import__', '__import_pkg__'];
 
-interface Product {
+export interface Product {
   id: string;
   /** The bottle in which it is sold. */
   bottleId?: string | null;
@@ -18,7 +18,7 @@ interface Product {
   name?: string | null;
 }
 
-interface Bottle {
+export interface Bottle {
   id: string;
   /** Only "consigned" ones carry a deposit. */
   packagingType?: string | null;

@@ -1,3 +1,4 @@
+import { sameAmount } from '../kit/cents';
 import {
   computeSlipBalancesByRule,
   computeSlipBalancesLegacy,
@@ -14,6 +15,8 @@ export interface SlipFigures {
   /** For the eye: the final one, or before it one that holds under either rule. */
   shown?: RoundedBreakdown;
   payments?: PaymentsSummary;
+  /** Whether the final one follows the corrected split rule. */
+  corrected?: boolean;
 }
 
 /** `since`: the instant of the corrected rule, null when there is none, undefined until it was read. */
@@ -23,7 +26,7 @@ export function slipFigures(slip: SettlementSlip, since: number | null | undefin
   if (!shown) return {};
   const corrected = !final || usesCorrectedSplitRule(slip, since);
   const payments = slipPaymentsSummary(slip.documents, shown.productPayments + shown.packagingPayments, corrected);
-  return { final, shown, payments };
+  return { final, shown, payments, corrected };
 }
 
 const SHOWN_TOTALS = [
@@ -40,5 +43,5 @@ const SHOWN_TOTALS = [
 function breakdownOfBothRules(slip: SettlementSlip): RoundedBreakdown | undefined {
   const corrected = computeSlipBalancesRounded(slip);
   const old = computeSlipBalancesLegacy(slip.documents);
-  return SHOWN_TOTALS.every((field) => Math.abs(corrected[field] - old[field]) < 0.005) ? corrected : undefined;
+  return SHOWN_TOTALS.every((field) => sameAmount(corrected[field], old[field])) ? corrected : undefined;
 }

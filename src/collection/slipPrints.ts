@@ -2,7 +2,7 @@ import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriary, formatDate, formatDateCourte, formatNombre } from '../kit/formats';
 import { type Html, html } from '../kit/htmlTemplate';
 import { type FormatPapier, imprimerHtml } from '../kit/printing';
-import { isTrue } from '../kit/recordValues';
+import { isTrue, recordsOf } from '../kit/recordValues';
 import { ticketFooter, ticketHeader, ticketPage, ticketRow } from '../kit/thermalTicket';
 import { ticketData, ticketTable } from '../kit/ticketTable';
 import { estPaiementArrondi } from '../slips/restesArrondi';
@@ -15,12 +15,12 @@ import {
   PAYMENT_METHODS,
   type PaymentMethod,
   type RoundedBreakdown,
-  recordsOf,
   type SettlementSlip,
   type SlipDocument,
   slipStatusChip,
   valeurLigneTtc,
 } from '../slips/slipRecord';
+import { type DocumentKind, documentKind } from './documentKind';
 import { documentTotal } from './documentTotal';
 
 /** The two thermal prints of a slip: the statement of the whole slip, and the receipt of one of its documents. */
@@ -80,7 +80,7 @@ export function buildSlipStatementHtml(
     printDelayMs: 300,
     styles: statementStyles(paper),
     body: [
-      ticketHeader(`Bordereau ${number}`, `Date : ${formatDateCourte(slip.date)}`),
+      ticketHeader(`Bordereau ${number}`, html`Date : ${formatDateCourte(slip.date)}`),
       // On paper a slip under way is one that holds.
       smallLine(`Statut : ${slip.status === 'validated' ? 'Validé' : slipStatusChip(slip.status).label}`),
       ...(recoveryDate ? [smallLine(`Recouvrement : ${formatDate(recoveryDate)}`)] : []),
@@ -226,7 +226,7 @@ export function buildSlipDocumentHtml(document: SlipDocument, slip: SettlementSl
     styles: `${customerStyles(paper)}
 .total{border-top:1px solid #000;font-size:${paper === '88mm' ? '14px' : '13px'};font-weight:800}`,
     body: [
-      ticketHeader(title, `Date : ${formatDateCourte(document.date)}`),
+      ticketHeader(title, html`Date : ${formatDateCourte(document.date)}`),
       ...customer(slip.clientName || document.clientName),
       smallLine(`Bordereau ${slip.number || slip.id}`),
       html`<div class="sep"></div>`,
@@ -240,9 +240,9 @@ export function buildSlipDocumentHtml(document: SlipDocument, slip: SettlementSl
 function paymentRows(payment: SlipDocument): Html[] {
   const { method, paymentType, reference } = payment;
   return [
-    ticketRow('Type', documentLabel(payment)),
-    ...(method ? [ticketRow('Méthode', methodLabel(payment))] : []),
-    ...(paymentType ? [ticketRow('Cible', paymentType === 'product' ? 'NU' : 'Emballage')] : []),
+    ticketRow('Type', html`${documentLabel(payment)}`),
+    ...(method ? [ticketRow('Méthode', html`${methodLabel(payment)}`)] : []),
+    ...(paymentType ? [ticketRow('Cible', html`${paymentType === 'product' ? 'NU' : 'Emballage'}`)] : []),
     ...(reference ? [ticketRow('Référence', reference)] : []),
   ];
 }
@@ -274,20 +274,20 @@ function receiptTotal(document: SlipDocument): string {
 
 // --- Both ---
 
-function documentLabel(document: SlipDocument): string {
-  switch (document.type) {
-    case 'invoice':
-      return 'Facture';
-    case 'creditNote':
-      if (document.creditNoteType === 'cancellation') return 'Annulation';
-      return document.creditNoteType === 'packaging' ? 'Avoir consigne' : 'Avoir marchandise';
-    case 'payment':
-      if (estPaiementArrondi(document)) return isTrue(document.isRefund) ? 'Arrondi (gain)' : 'Arrondi (perte)';
-      return isTrue(document.isRefund) ? 'Remboursement' : 'Paiement';
-    default:
-      return document.type;
-  }
-}
+const LABELS: Readonly<Record<DocumentKind, string>> = {
+  invoice: 'Facture',
+  cancellation: 'Annulation',
+  packagingReturn: 'Avoir consigne',
+  goodsReturn: 'Avoir marchandise',
+  gain: 'Arrondi (gain)',
+  loss: 'Arrondi (perte)',
+  refund: 'Remboursement',
+  payment: 'Paiement',
+};
+
+/** The server computer may know kinds of documents that this version does not. */
+const documentLabel = (document: SlipDocument): string =>
+  ['invoice', 'creditNote', 'payment'].includes(document.type) ? LABELS[documentKind(document)] : document.type;
 
 const methodLabel = ({ method }: SlipDocument): string =>
   PAYMENT_METHODS[method as PaymentMethod]?.short ?? method ?? '';

@@ -1,37 +1,104 @@
 import type { ReactNode } from 'react';
 import { vibrate } from '../kit/gestures';
+import type { PackagingAggregate } from '../slips/slipCalculations';
 import type { RoundedBreakdown, SettlementSlip } from '../slips/slipRecord';
+import { AddBlSheet } from './AddBlSheet';
+import { DocumentDetailsSheet } from './DocumentDetailsSheet';
+import { LitigeSheet } from './LitigeSheet';
 import type { SlipActionId } from './offeredActions';
+import { PackagingReturnSheet } from './PackagingReturnSheet';
+import { ProductReturnSheet } from './ProductReturnSheet';
+import { RescheduleSheet } from './RescheduleSheet';
+import { noteRecorded } from './recordedSinceRead';
 import { SlipPaymentSheet } from './SlipPaymentSheet';
+import type { SlipReading } from './useSlip';
 
 /** What the page of a slip hands to the sheet that is open. */
 export interface SlipSheet {
   slip: SettlementSlip;
   /** The final breakdown, once it is known. */
   balance: RoundedBreakdown | undefined;
+  /** That of the slip as it was read meanwhile. */
+  balanceOf: (slip: SettlementSlip) => RoundedBreakdown;
+  /** Its bottles and crates. */
+  aggregates: readonly PackagingAggregate[];
+  reading: SlipReading;
   close: () => void;
   /** Something was recorded: reads the slip again. */
   refresh: () => void;
 }
 
-/** The sheets that change a slip, by the action that opens them. An action whose sheet is missing is not offered. */
-export const SLIP_SHEETS = {
-  payment: (sheet) => <Payment {...sheet} />,
-  refund: (sheet) => <Payment {...sheet} isRefund />,
-} satisfies { [Id in SlipActionId]?: (sheet: SlipSheet) => ReactNode };
+interface SheetRule {
+  /**
+   * What is entered rests on the slip's documents: what others have changed in them meanwhile has to be seen first. The
+   * other sheets read the slip before they write, or name one document.
+   */
+  restsOnSlip?: true;
+  draw: (sheet: SlipSheet) => ReactNode;
+}
 
-export type SlipSheetName = keyof typeof SLIP_SHEETS;
+/** The sheets that change a slip, by the action that opens them. */
+export const SLIP_SHEETS: Readonly<Record<SheetAction, SheetRule>> = {
+  payment: { restsOnSlip: true, draw: (sheet) => <Payment {...sheet} /> },
+  refund: { restsOnSlip: true, draw: (sheet) => <Payment {...sheet} isRefund /> },
+  product_return: { restsOnSlip: true, draw: (sheet) => <ProductReturnSheet {...changing(sheet)} /> },
+  packaging_return: {
+    restsOnSlip: true,
+    draw: (sheet) => <PackagingReturnSheet {...changing(sheet)} aggregates={sheet.aggregates} />,
+  },
+  reschedule: { draw: (sheet) => <RescheduleSheet {...changing(sheet)} /> },
+  set_litige: { draw: (sheet) => <LitigeSheet {...changing(sheet)} mode="set" /> },
+  resolve_litige: { draw: (sheet) => <LitigeSheet {...changing(sheet)} mode="resolve" /> },
+  add_bl: { draw: (sheet) => <AddBlSheet {...changing(sheet)} /> },
+};
 
-function Payment({ slip, balance, close, refresh, isRefund = false }: SlipSheet & { isRefund?: boolean }) {
+type SheetAction = Exclude<SlipActionId, 'petit_reste' | 'archive' | 'print_58' | 'print_88'>;
+
+/** The one sheet that the page shows: that of an action, the packaging of the slip, or one of its documents by its id. */
+export type OpenSheet = SheetAction | 'packaging' | { documentId: string };
+
+/** Nothing when the document has gone meanwhile. */
+export function sheetRule(open: Exclude<OpenSheet, 'packaging'>, { documents }: SettlementSlip): SheetRule | undefined {
+  if (typeof open === 'string') return SLIP_SHEETS[open];
+  const doc = documents.find(({ id }) => id === open.documentId);
+  return doc && { draw: (sheet) => <DocumentDetailsSheet {...changing(sheet)} doc={doc} /> };
+}
+
+const changing = ({ slip, close, refresh }: SlipSheet) => ({
+  open: true,
+  slip,
+  onClose: close,
+  onSuccess() {
+    // Nobody pays what the slip owed before, should it not be read again.
+    noteRecorded(slip.id);
+    refresh();
+  },
+});
+
+function Payment({
+  slip,
+  balance,
+  balanceOf,
+  reading,
+  close,
+  refresh,
+  isRefund = false,
+}: SlipSheet & { isRefund?: boolean }) {
   if (!balance) return null;
-  const payable = (part: number) => (isRefund ? Math.max(0, -part) : part);
+  const payable = ({ productBalance, packagingBalance }: RoundedBreakdown) => {
+    const part = (amount: number) => (isRefund ? Math.max(0, -amount) : amount);
+    return { product: part(productBalance), packaging: part(packagingBalance) };
+  };
+  const due = payable(balance);
   return (
     <SlipPaymentSheet
       open
       slip={slip}
-      productBalance={payable(balance.productBalance)}
-      packagingBalance={payable(balance.packagingBalance)}
+      productBalance={due.product}
+      packagingBalance={due.packaging}
       isRefund={isRefund}
+      reading={reading}
+      balancesOf={(fresh) => payable(balanceOf(fresh))}
       onClose={close}
       onSuccess={() => {
         vibrate(40);

@@ -1,4 +1,4 @@
-import { localDay } from '../kit/days';
+import { localDayKey } from '../kit/days';
 import { platform } from '../link/platform';
 
 /* What a sheet says about an earlier entry. */
@@ -7,10 +7,10 @@ import { platform } from '../link/platform';
 export function libelleEnvoyeLe(iso: string, reference: string | number | Date = platform.now()): string {
   const instant = new Date(iso);
   if (Number.isNaN(instant.getTime())) return '';
-  const day = localDay(instant);
+  const day = localDayKey(instant);
   const [, month, dayOfMonth] = day.split('-');
   const [hours, minutes] = [instant.getHours(), instant.getMinutes()].map((n) => String(n).padStart(2, '0'));
-  return day === localDay(new Date(reference))
+  return day === localDayKey(new Date(reference))
     ? `aujourd’hui à ${hours} h ${minutes}`
     : `le ${dayOfMonth}/${month} à ${hours} h ${minutes}`;
 }

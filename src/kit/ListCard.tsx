@@ -1,4 +1,4 @@
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useId, useRef } from 'react';
 import type { Color } from './colors';
 import { tapFeedback, useLongPress } from './gestures';
 import { Num } from './Num';
@@ -51,6 +51,8 @@ export function ListCard({
   startsGroup = false,
 }: ListCardProps) {
   const card = useRef<HTMLElement>(null);
+  // Read out with its reference and its leading figure: one customer has several cards.
+  const name = useId();
   const longPress = useLongPress(() => onLongPress?.());
   // Further cards are below the screen: hundreds of animations would hold up those that are seen.
   const enters = animationDelay !== undefined && animationDelay < LAST_ENTERS_AFTER_MS;
@@ -70,6 +72,8 @@ export function ListCard({
           <button
             type="button"
             className="row-card__title row-card__open clamp-2"
+            id={name}
+            aria-labelledby={`${name} ${name}reference ${name}figure`}
             onClick={(e) => {
               tapFeedback({ currentTarget: card.current, clientX: e.clientX, clientY: e.clientY }, 6);
               onClick();
@@ -85,13 +89,17 @@ export function ListCard({
       {breakdown.length > 0 && (
         <div className="figures">
           {breakdown.map((element) => (
-            <BreakdownCell key={element.label} {...element} />
+            <BreakdownCell key={element.label} id={element.emphasis ? `${name}figure` : undefined} {...element} />
           ))}
         </div>
       )}
       {(reference || dateTime) && (
         <p className={`row-card__meta cut${breakdown.length > 0 ? ' row-card__meta--ruled' : ''}`}>
-          {reference && <b className="num">{reference}</b>}
+          {reference && (
+            <b id={`${name}reference`} className="num" data-zuvi-brut="">
+              {reference}
+            </b>
+          )}
           {reference && dateTime && ' · '}
           {dateTime && <Num>{dateTime}</Num>}
         </p>
@@ -101,11 +109,18 @@ export function ListCard({
   );
 }
 
-export function BreakdownCell({ label, value, color, muted = false, emphasis = false }: BreakdownItem) {
+export function BreakdownCell({
+  label,
+  value,
+  color,
+  muted = false,
+  emphasis = false,
+  id,
+}: BreakdownItem & { id?: string }) {
   return (
     <span className={emphasis ? 'figure figure--strong figure--end' : 'figure'}>
       <span className="caps">{label}</span>
-      <span className={muted ? 'figure__value is-off' : 'figure__value'} style={muted ? undefined : { color }}>
+      <span id={id} className={muted ? 'figure__value is-off' : 'figure__value'} style={muted ? undefined : { color }}>
         {value}
       </span>
     </span>

@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useRef } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { PULL_THRESHOLD_PX, usePullToRefresh } from './gestures';
 import { Icon } from './icons';
 
@@ -7,15 +7,12 @@ export interface PullToRefreshProps {
   children: ReactNode;
   /** Added to the scrolling container: `list`, `stack`, `scroll--action` … */
   className?: string;
-  /** For a page that reads or sets its scroll position. */
-  scrollRef?: RefObject<HTMLDivElement | null>;
 }
 
 const INDICATOR_HEIGHT_PX = 50;
 
-export function PullToRefresh({ onRefresh, children, className, scrollRef }: PullToRefreshProps) {
-  const own = useRef<HTMLDivElement>(null);
-  const container = scrollRef ?? own;
+export function PullToRefresh({ onRefresh, children, className }: PullToRefreshProps) {
+  const container = useRef<HTMLDivElement>(null);
   const { pullDistance, isPulling, isRefreshing } = usePullToRefresh(container, onRefresh);
   const ready = pullDistance >= PULL_THRESHOLD_PX || isRefreshing;
   const transition = isPulling ? 'none' : undefined;

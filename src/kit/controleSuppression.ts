@@ -74,10 +74,10 @@ export async function confirmerSuppression(options: {
  * Deletes a record outright. When the answer was lost, the record is looked for: that it is gone is a success, whoever
  * deleted it. Fails with the sentence to show.
  */
-export async function deleteRecord(collection: string, id: string | number): Promise<void> {
+export async function deleteRecord(collection: string, id: string | number, idempotencyKey?: string): Promise<void> {
   const path = recordPath(collection, id);
   try {
-    await apiRequest(path, { method: 'DELETE' });
+    await apiRequest(path, { method: 'DELETE', idempotencyKey });
   } catch (error) {
     if (isMissing(error)) return;
     const { peutEtreEnregistre, status } = error as ErreurApi;

@@ -12,6 +12,18 @@ export function useHaptic(): (ms?: number) => void {
   return vibrate;
 }
 
+/** A write whose end the hand feels: longer when it failed. */
+export async function felt<T>(write: Promise<T>): Promise<T> {
+  try {
+    const outcome = await write;
+    vibrate(50);
+    return outcome;
+  } catch (error) {
+    vibrate(80);
+    throw error;
+  }
+}
+
 const RIPPLE_MS = 500;
 
 /** What a click and a touch have in common, from React or from the browser. */

@@ -15,5 +15,13 @@ function parseJson(text: string): unknown {
   }
 }
 
+/** The records among the elements of a list; anything but a list holds none. */
+export function recordsOf<T extends object>(list: unknown): readonly T[] {
+  if (!Array.isArray(list)) return [];
+  return list.every(isRecord) ? list : list.filter(isRecord);
+}
+
+const isRecord = (value: unknown): boolean => typeof value === 'object' && value !== null && !Array.isArray(value);
+
 /** A flag that is set: databases and older stations write it as true, 1, "1" or "true". */
 export const isTrue = (value: unknown): boolean => value === true || value === 1 || value === '1' || value === 'true';

@@ -7,10 +7,12 @@ export interface Platform {
   now(): number;
   after(ms: number, action: () => void): Stop;
   every(ms: number, action: () => void): Stop;
-  /** Storage that survives the application. Every access may throw. */
+  /** Storage that survives the application, but for its last seconds when the phone ends it. Every access may throw. */
   readonly local: KeyValueStore;
   /** Storage that survives a reload of the page only. Every access may throw. */
   readonly session: KeyValueStore;
+  /** The web view's database: what it has confirmed is on the disk. Absent where there is none; the look may throw. */
+  readonly database?: IDBFactory;
   randomBytes(count: number): Uint8Array;
   /** Absent where the web view has no generator of its own. */
   uuid?: () => string;
@@ -87,6 +89,9 @@ function browserPlatform(): Platform {
     },
     local: webStore(() => localStorage),
     session: webStore(() => sessionStorage),
+    get database() {
+      return typeof indexedDB === 'undefined' ? undefined : indexedDB;
+    },
     randomBytes: (count) => crypto.getRandomValues(new Uint8Array(count)),
     uuid: typeof crypto !== 'undefined' && crypto.randomUUID ? () => crypto.randomUUID() : undefined,
     openSocket: (url) => new WebSocket(url) as unknown as SocketLike,

@@ -1,6 +1,5 @@
-import { useCallback, useDeferredValue, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { useSearchParams } from 'react-router';
-import { toNumber } from '../kit/cents';
 import { EmptyState } from '../kit/EmptyState';
 import { messageErreurAvecConseil } from '../kit/erreurLecture';
 import { formatAriary } from '../kit/formats';
@@ -25,6 +24,7 @@ import {
 } from './listViewState';
 import { AmountTabs, StatusFilters } from './SlipFilters';
 import { SlipRows } from './SlipRows';
+import { totalOf } from './slipList';
 import { useFilteredSlips } from './useFilteredSlips';
 import { useSearchInUse } from './useSearchInUse';
 import './BordereauxPage.css';
@@ -41,16 +41,12 @@ export function BordereauxPage() {
   return search === null && <SlipList />;
 }
 
-const MANY_ROWS = 2 * ROWS_PER_PAGE;
-
 function SlipList() {
   const [opening] = useState(readListViewState);
   const [view, setView] = useState(opening.state);
-  const settled = useDeferredValue(view);
-  // A slow phone needs time to take hundreds of rows away: it first draws the letter or the filter that was touched.
-  const shown = settled.visibleCount > MANY_ROWS ? settled : view;
+  const place = useScrollRestore(opening, view);
   const { warehouseId, currentWarehouseName, changeWarehouse } = useWarehouse();
-  const slips = useFilteredSlips({ ...shown, byWarehouseId: warehouseId });
+  const slips = useFilteredSlips({ ...view, byWarehouseId: warehouseId });
   const { filtered, ready, error, refresh } = slips;
 
   const [refreshing, setRefreshing] = useState(false);
@@ -62,11 +58,9 @@ function SlipList() {
   useReloadOnReconnect(error !== null && !refreshing, reload);
 
   const content = ready ? (filtered.length > 0 ? 'rows' : 'none') : slips.loading || refreshing ? 'waiting' : 'failed';
-  const list = useRef<HTMLDivElement>(null);
-  const scrollToTop = useScrollRestore(list, { opening, state: view, ready: content === 'rows' });
   const filter = (changes: Partial<ListViewState>) => {
     setView((current) => ({ ...current, ...changes, visibleCount: ROWS_PER_PAGE }));
-    scrollToTop();
+    place.write(0);
   };
   const showMore = () =>
     setView((current) => ({
@@ -85,7 +79,7 @@ function SlipList() {
         subtitle={
           ready ? (
             <Num>
-              {filtered.length} · {formatAriary(filtered.reduce((sum, slip) => sum + toNumber(slip.totalAmount), 0))}
+              {filtered.length} · {formatAriary(totalOf(filtered))}
             </Num>
           ) : content === 'waiting' ? (
             'Chargement…'
@@ -114,18 +108,19 @@ function SlipList() {
           />
         </>
       )}
-      <PullToRefresh onRefresh={refresh} scrollRef={list} className={classOf(content, opening.scrollY > 0)}>
+      <PullToRefresh onRefresh={refresh} className={content === 'rows' ? 'list slips' : 'slips--message'}>
         {ready && <RefreshState {...slips} refreshing={refreshing} onRetry={reload} />}
         {content === 'rows' && (
           <SlipRows
             slips={filtered}
-            filters={`${shown.statusFilter} ${shown.amountFilter} ${shown.search}`}
-            visibleCount={shown.visibleCount}
+            filters={`${view.statusFilter} ${view.amountFilter} ${view.search}`}
+            visibleCount={view.visibleCount}
+            place={place}
             onOpen={open}
             onMore={showMore}
           />
         )}
-        {content === 'none' && <NoSlip view={shown} warehouse={currentWarehouseName} />}
+        {content === 'none' && <NoSlip view={view} warehouse={currentWarehouseName} />}
         {content === 'waiting' && <ListSkeleton rows={8} />}
         {content === 'failed' && (
           <EmptyState
@@ -138,12 +133,6 @@ function SlipList() {
       </PullToRefresh>
     </main>
   );
-}
-
-function classOf(content: string, scrolled: boolean): string {
-  if (content !== 'rows') return 'slips--message';
-  // Rows that the engine skips have no height yet: a place among them is found only when all are laid out.
-  return scrolled ? 'list slips slips--whole' : 'list slips';
 }
 
 interface RefreshStateProps {

@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, type RefObject, useState } from 'react';
 import { CLIENT_STRIPES } from '../kit/colors';
 import { formatAriary, formatDateHeure } from '../kit/formats';
 import { ListCard } from '../kit/ListCard';
@@ -11,21 +11,31 @@ interface SlipRowProps {
   isFirstOfClient: boolean;
   /** Slips of this customer in the whole list. */
   groupCount: number;
+  /** Whether the page has just opened: its rows then enter one after another. */
+  opening: RefObject<boolean>;
   onOpen: (id: string) => void;
 }
 
 const ENTER_AFTER_MS = 25;
 
-/** One slip of the list. */
-export const SlipRow = memo(function SlipRow({ slip, idx, isFirstOfClient, groupCount, onOpen }: SlipRowProps) {
+/** One slip of the list. Its texts may be anything: one bad record must not take the page. */
+export const SlipRow = memo(function SlipRow({
+  slip,
+  idx,
+  isFirstOfClient,
+  groupCount,
+  opening,
+  onOpen,
+}: SlipRowProps) {
+  const [animationDelay] = useState(() => (opening.current ? idx * ENTER_AFTER_MS : undefined));
   const { id, number, date, clientName, status, nuBalance = 0, embBalance = 0, totalAmount = 0 } = slip;
   const owes = status === 'validated' && (nuBalance > 0 || embBalance > 0);
-  const { label, tone } = slipStatusChip(status);
+  const { label, tone } = slipStatusChip(String(status));
   return (
     <ListCard
       title={
         <>
-          {clientName ? <Name>{clientName}</Name> : 'Sans client'}
+          {clientName ? <Name>{String(clientName)}</Name> : 'Sans client'}
           {isFirstOfClient && groupCount > 1 && (
             <>
               {'  '}
@@ -40,10 +50,10 @@ export const SlipRow = memo(function SlipRow({ slip, idx, isFirstOfClient, group
         { label: 'Emb', value: formatAriary(embBalance), muted: !owes || embBalance === 0 },
         { label: 'Somme', value: formatAriary(totalAmount), emphasis: true },
       ]}
-      reference={number || id}
-      dateTime={formatDateHeure(date)}
+      reference={String(number || id)}
+      dateTime={String(formatDateHeure(date))}
       statusColor={clientPaletteColour(clientName || 'Sans client')}
-      animationDelay={idx * ENTER_AFTER_MS}
+      animationDelay={animationDelay}
       startsGroup={isFirstOfClient && idx > 0}
       onClick={() => onOpen(id)}
     />

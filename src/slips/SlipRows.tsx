@@ -1,6 +1,8 @@
-import { useDeferredValue, useEffect, useRef } from 'react';
+import { useEffect, useRef } from 'react';
 import { onApproach } from '../kit/approach';
+import { type ListPlace, LongList } from '../kit/LongList';
 import { useLatest } from '../kit/useLatest';
+import { ROW_PX } from './listViewState';
 import { SlipRow } from './SlipRow';
 import { countOfClient, isFirstOfClient } from './slipList';
 import type { ServerSlip } from './slipRecord';
@@ -9,36 +11,40 @@ interface SlipRowsProps {
   slips: readonly ServerSlip[];
   /** Names what chose these slips: with other filters, another list begins. */
   filters: string;
-  /** How many of them are drawn. */
+  /** How many of them the list holds so far. */
   visibleCount: number;
+  place: ListPlace;
   onOpen: (id: string) => void;
-  /** The end of the drawn rows is near. */
+  /** The end of the list is near. */
   onMore: () => void;
 }
 
-/** They fill a screen: after a change of the filters they are drawn first, and the other rows right after. */
-const FIRST_ROWS = 6;
-
 /** The rows of the slip list, which belong to its scrolling container. */
-export function SlipRows({ slips, filters, visibleCount, onOpen, onMore }: SlipRowsProps) {
-  const complete = useDeferredValue(filters) === filters;
-  const rows = slips.slice(0, complete ? visibleCount : FIRST_ROWS);
+export function SlipRows({ slips, filters, visibleCount, place, onOpen, onMore }: SlipRowsProps) {
+  // Only the first rows of the page enter one after another, not those that come back while it scrolls.
+  const opening = useRef(true);
+  useEffect(() => {
+    opening.current = false;
+  }, []);
   return (
     <>
-      {rows.map((slip, idx) => {
-        const isFirst = isFirstOfClient(slips, idx);
-        return (
-          <SlipRow
-            key={slip.id}
-            slip={slip}
-            idx={idx}
-            isFirstOfClient={isFirst}
-            groupCount={isFirst ? countOfClient(slips, idx) : 0}
-            onOpen={onOpen}
-          />
-        );
-      })}
-      {complete && rows.length < slips.length && <MoreRows key={rows.length} onNear={onMore} />}
+      <LongList key={filters} items={slips.slice(0, visibleCount)} heightPx={ROW_PX} place={place}>
+        {(slip, idx) => {
+          const isFirst = isFirstOfClient(slips, idx);
+          return (
+            <SlipRow
+              key={slip.id}
+              slip={slip}
+              idx={idx}
+              isFirstOfClient={isFirst}
+              groupCount={isFirst ? countOfClient(slips, idx) : 0}
+              opening={opening}
+              onOpen={onOpen}
+            />
+          );
+        }}
+      </LongList>
+      {visibleCount < slips.length && <MoreRows key={visibleCount} onNear={onMore} />}
     </>
   );
 }

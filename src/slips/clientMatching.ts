@@ -1,9 +1,9 @@
-import { parseList } from '../kit/recordValues';
-import { remembered } from '../kit/remembered';
-import { recordsOf, type ServerSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
-
 /** Which customer a slip belongs to, and in which warehouses it is seen. */
+
+import type { Client } from '../customers/clientRecord';
+import { parseList, recordsOf } from '../kit/recordValues';
+import { remembered } from '../kit/remembered';
+import type { ServerSlip } from './slipRecord';
 
 type Customer = Pick<ServerSlip, 'clientId' | 'clientName'>;
 

@@ -1,12 +1,14 @@
-import { platform } from '../link/platform';
-import { clientWarehouseIds } from './clientMatching';
-import { recordsOf } from './slipRecord';
-import type { Client } from './slipsCustomer';
-
 /**
  * A copy of the customer list on the phone, so that a cash receipt can be entered for a customer while the server
  * computer cannot be reached. It outlives sessions and restarts.
  */
+
+import type { Client } from '../customers/clientRecord';
+import { sortByName } from '../kit/nameOrder';
+import { recordsOf } from '../kit/recordValues';
+import { platform } from '../link/platform';
+import { clientWarehouseIds } from './clientMatching';
+
 const KEY = 'zuvi.mobile.clientsDirectory';
 
 export interface ClientsDirectory {
@@ -42,9 +44,7 @@ export function saveClientsDirectory(clients: readonly Client[]): void {
 export function readClientsDirectory(): ClientDirectoryEntry[] {
   try {
     const stored: Partial<ClientsDirectory> | null = JSON.parse(platform.local.read(KEY) ?? 'null');
-    return [...recordsOf<ClientDirectoryEntry>(stored?.clients)].sort((a, b) =>
-      String(a.name).localeCompare(String(b.name)),
-    );
+    return sortByName(recordsOf<ClientDirectoryEntry>(stored?.clients), ({ name }) => name);
   } catch {
     return [];
   }

@@ -1,11 +1,8 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
+import type { Client } from '../customers/clientRecord';
 import { buildClientIndex } from './clientMatching';
-import { addDaysToDayKey, toDateKey } from './dayKeys';
 import { groupSlipsByDueDate, makeDueOf, slipDueSummary, sortOverdueSlips } from './dueDates';
 import type { SettlementSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
-
-afterEach(() => void vi.unstubAllEnvs());
 
 const TODAY = '2024-03-10';
 const clients: Client[] = [
@@ -71,14 +68,4 @@ test('late slips stand by due day, those of one day in their order', () => {
     ['2024-03-10', 1],
     ['2024-02-01', 1],
   ]);
-});
-
-test('a day is the phone’s day', () => {
-  vi.stubEnv('TZ', 'Indian/Antananarivo');
-  expect(
-    ['2024-03-10T21:30:00Z', ' 2024-03-10 ', '2024-02-30', 'soon', '', null, new Date(Number.NaN), new Date(0)].map(
-      toDateKey,
-    ),
-  ).toEqual(['2024-03-11', '2024-03-10', '', '', '', '', '', '1970-01-01']);
-  expect([addDaysToDayKey('2024-12-31', 1), addDaysToDayKey('', 1)]).toEqual(['2025-01-01', '']);
 });

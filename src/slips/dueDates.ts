@@ -1,10 +1,11 @@
-import { toNumber } from '../kit/cents';
-import { buildClientIndex, type ClientIndex, findSlipClient } from './clientMatching';
-import { addDaysToDayKey, daysBetween, localDayKey, toDateKey } from './dayKeys';
-import type { SettlementSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
-
 /** When a slip falls due, from its customer's payment terms, and how late it is. Days are `YYYY-MM-DD` texts. */
+
+import type { Client } from '../customers/clientRecord';
+import { toNumber } from '../kit/cents';
+import { addDaysToDayKey, daysBetween, localDayKey, toDateKey } from '../kit/days';
+import { platform } from '../link/platform';
+import { buildClientIndex, type ClientIndex, findSlipClient } from './clientMatching';
+import type { ServerSlip } from './slipRecord';
 
 export interface DueInfo {
   /** "" when it cannot be worked out. */
@@ -21,16 +22,19 @@ export interface DueInfo {
   overdue: boolean;
 }
 
+/** What is read of a slip. */
+type DueSlip = Pick<ServerSlip, 'id' | 'status' | 'date' | 'rescheduledRecoveryDate' | 'clientId' | 'clientName'>;
+
 type Customers = readonly Client[] | ClientIndex | null | undefined;
 
 /**
  * The due information of slips, worked out once for each. Make a new function when the customers, the day or the
  * slips change.
  */
-export function makeDueOf(clients: Customers, today: string = localDayKey(new Date())) {
+export function makeDueOf(clients: Customers, today: string = localDayKey(new Date(platform.now()))) {
   const index = toIndex(clients);
   const known = new Map<string, DueInfo>();
-  return (slip: SettlementSlip): DueInfo => {
+  return (slip: DueSlip): DueInfo => {
     const id = String(slip.id ?? '');
     const due = known.get(id) ?? computeDueInfo(slip, index, today);
     if (id) known.set(id, due);
@@ -61,9 +65,9 @@ export function groupSlipsByDueDate<T>(items: readonly T[], dueOf: (item: T) => 
 
 /** The due day that one slip shows. Only a validated slip is ever late. */
 export function slipDueSummary(
-  slip: SettlementSlip | null | undefined,
+  slip: DueSlip | null | undefined,
   clients: Customers,
-  today: string = localDayKey(new Date()),
+  today: string = localDayKey(new Date(platform.now())),
 ): Pick<DueInfo, 'dueDate' | 'daysLate'> {
   if (!slip) return { dueDate: '', daysLate: 0 };
   const index = toIndex(clients);
@@ -74,7 +78,7 @@ export function slipDueSummary(
   return { dueDate, daysLate: validated ? Math.max(0, daysLate) : 0 };
 }
 
-function computeDueInfo(slip: SettlementSlip, index: ClientIndex | undefined, today: string): DueInfo {
+function computeDueInfo(slip: DueSlip, index: ClientIndex | undefined, today: string): DueInfo {
   const client = findSlipClient(index, slip);
   const dueDays = Math.max(0, toNumber(client?.paymentDueDays), toNumber(client?.packagingDueDays));
   const initialDueDate = addDaysToDayKey(toDateKey(slip.date), dueDays);

@@ -20,6 +20,12 @@ test('the list is remembered for half an hour, and starts anew where nothing usa
     phone.session.set('zuvi.mobile.bordereaux.list.v1', stored);
     expect(readListViewState(), stored).toEqual(anew);
   }
-  phone.session.set('zuvi.mobile.bordereaux.list.v1', `{"state":{"search":"a"},"ts":${phone.now()}}`);
-  expect(readListViewState().state).toEqual({ ...DEFAULT_LIST_VIEW, search: 'a' });
+  const read = (state: unknown) => {
+    phone.session.set('zuvi.mobile.bordereaux.list.v1', JSON.stringify({ state, ts: phone.now() }));
+    return readListViewState().state;
+  };
+  expect(read({ search: 'a' })).toEqual({ ...DEFAULT_LIST_VIEW, search: 'a' });
+  const damaged = { view: 'map', statusFilter: 'none', amountFilter: 5, visibleCount: '60', other: 1 };
+  expect(read({ ...damaged, search: 'a' })).toEqual({ ...DEFAULT_LIST_VIEW, search: 'a' });
+  expect([null, [5], 'x', { search: {} }].map(read)).toEqual(Array(4).fill(DEFAULT_LIST_VIEW));
 });

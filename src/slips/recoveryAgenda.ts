@@ -1,14 +1,15 @@
+import type { Client } from '../customers/clientRecord';
 import { roundToCent, toNumber } from '../kit/cents';
+import { localDayKey } from '../kit/days';
 import { formatDate, parseDateParts } from '../kit/formats';
 import { nameOrder } from '../kit/nameOrder';
+import { recordsOf } from '../kit/recordValues';
 import { remembered } from '../kit/remembered';
 import { normaliserRecherche } from '../kit/search';
 import { buildClientIndex } from './clientMatching';
-import { localDayKey } from './dayKeys';
 import { type DueInfo, groupSlipsByDueDate } from './dueDates';
 import { slipMatchesSearch } from './slipList';
-import { recordsOf, type ServerSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
+import type { ServerSlip } from './slipRecord';
 
 /** What a collector plans his days by: which slips fall due, which are late, and how much of today's is collected. */
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { createBusiness } from '../../dev-server/core';
 import { printedLines } from '../../tests/support/printedLines';
+import { localDayKey } from '../kit/days';
 import type { Treasury } from '../treasury/treasuryRecord';
-import { localDayKey } from './dayKeys';
 import { computeRecoveryFigures } from './recoveryAgenda';
 import { buildRecoveryReportData, buildRecoveryReportHtml, type RecoveryReportData } from './recoveryReport';
 import { collectionEntries, collectionTotals, myCashTreasury, paymentMovements } from './todayCollections';

@@ -1,13 +1,12 @@
-import { roundToCent, toNumber } from '../kit/cents';
-import { formatAriaryCentimes } from '../kit/formats';
-import type { CompanySettings, ServerHealth } from '../kit/reads';
-import { isTrue } from '../kit/recordValues';
-import { recordsOf, SEUIL_PETIT_SOLDE, type SlipDocument } from './slipRecord';
-
 /**
  * Rounding: whether a small gap between what is due and the cash received is settled at once instead of staying due.
  * It is a loss when less was received and a gain when more was; the slip shows it, and no treasury moves by it.
  */
+import { roundToCent, toNumber } from '../kit/cents';
+import { formatAriaryCentimes } from '../kit/formats';
+import type { CompanySettings, ServerHealth } from '../kit/reads';
+import { isTrue, recordsOf } from '../kit/recordValues';
+import { SEUIL_PETIT_SOLDE, type SlipDocument } from './slipRecord';
 
 const DEFAULT_THRESHOLD = 100;
 
@@ -44,8 +43,10 @@ export const reglageArrondiEffectif = (setting: RoundingSetting, health: Health)
   seuil: (niveauArrondiServeur(health) ?? 0) >= 3 ? seuilArrondi(setting) : DEFAULT_THRESHOLD,
 });
 
-/** Shown where a text names the threshold and the setting is out of reach. The last page that read the setting wins. */
+/** The threshold where the setting is out of reach: offline, and in texts. The last page that read the setting wins. */
 let shownThreshold = DEFAULT_THRESHOLD;
+
+export const seuilPetitsRestes = (): number => shownThreshold;
 
 export function fixerSeuilPetitsRestes(setting: RoundingSetting | null | undefined): number {
   shownThreshold = seuilArrondi(setting);
@@ -67,6 +68,12 @@ export const serveurSoldeEcart = (health: Health) => atLeast(health, 2);
 export function serveurArrondiParPart(health: Health): boolean | null {
   const honoursThreshold = atLeast(health, 3);
   return honoursThreshold && toNumber(health?.arrondiParPart) >= 1;
+}
+
+/** Notes a remainder that was counted at the closing of a cash box as such. */
+export function serveurClasseRestesComptes(health: Health): boolean | null {
+  if (toNumber(health?.classeResteCompte) >= 1) return true;
+  return niveauArrondiServeur(health) === null ? null : false;
 }
 
 /** Rounding happens only in such a currency; the others are paid to the cent. */

@@ -27,6 +27,12 @@ test.each<[string, SlipDocument[], corrected: [nu: number, emb: number], old?: [
   ],
   ['one part paid', [invoice({ goods: 60_000, deposit: 24_000 }), payment(24_000, 'packaging')], [60_000, 0]],
   ['cents', [invoice({ goods: 10_288.06, rate: 20 })], [12_345.67, 0]],
+  [
+    'delivery fees on the edge of a cent',
+    [invoice({ goods: 1.14, rate: 10, fee: 0.3 }), invoice({ goods: 1.21, rate: 10, fee: 0.3 })],
+    [3.19, 0],
+    [3.18, 0],
+  ],
   ['part of the deposit back', [invoice({ deposit: 30_000 }), creditNote({ deposit: 12_000 })], [0, 18_000]],
   [
     'each part paid with the other’s money',

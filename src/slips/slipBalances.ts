@@ -1,22 +1,22 @@
+/**
+ * The balances of a slip under the two rules that split it into goods and packaging. Both give the same total; they
+ * differ where a packaging refund meets packaging that was credited beyond what was invoiced.
+ */
+
 import { roundToCent, toNumber } from '../kit/cents';
+import { utcMidnight } from '../kit/days';
 import { roundTo } from '../kit/formats';
-import { utcMidnight } from './dayKeys';
+import { recordsOf } from '../kit/recordValues';
 import {
   type DocumentLine,
   lignesDocument,
   montantPaiementSigne,
   type RoundedBreakdown,
-  recordsOf,
   type SettlementSlip,
   type SlipBreakdown,
   type SlipDocument,
   valeurLigneTtc,
 } from './slipRecord';
-
-/**
- * The balances of a slip under the two rules that split it into goods and packaging. Both give the same total; they
- * differ where a packaging refund meets packaging that was credited beyond what was invoiced.
- */
 
 type Part = 'product' | 'packaging';
 
@@ -26,6 +26,8 @@ interface SplitRule {
   linesOf(document: SlipDocument): readonly DocumentLine[];
   /** Whether refunded packaging uses up the packaging surplus before the rest of it moves to the goods part. */
   refundsUseSurplus: boolean;
+  /** Whether delivery fees are summed apart from the goods. The order of a sum decides about its last cent. */
+  feesApart: boolean;
 }
 
 const CORRECTED_RULE: SplitRule = {
@@ -35,6 +37,7 @@ const CORRECTED_RULE: SplitRule = {
   },
   linesOf: lignesDocument,
   refundsUseSurplus: true,
+  feesApart: true,
 };
 
 /** The rule of version 1.3.68. Slips of that time keep their balances by it, so it stays as it was. */
@@ -42,6 +45,7 @@ const OLD_RULE: SplitRule = {
   partOf: (type) => (type === 'packaging' ? 'packaging' : 'product'),
   linesOf: ({ lines }) => recordsOf(lines),
   refundsUseSurplus: false,
+  feesApart: false,
 };
 
 /** By the corrected rule, not rounded. */
@@ -105,6 +109,7 @@ function split(documents: unknown, rule: SplitRule): SlipBreakdown {
   const invoiced = { product: 0, packaging: 0 };
   const credited = { product: 0, packaging: 0 };
   const paid = { product: 0, packaging: 0 };
+  let feesApart = 0;
 
   for (const document of recordsOf<SlipDocument>(documents)) {
     if (document.type === 'payment') {
@@ -116,9 +121,12 @@ function split(documents: unknown, rule: SplitRule): SlipBreakdown {
         const part = rule.partOf(line.type);
         if (part) total[part] += valeurLigneTtc(line);
       }
-      if (document.type === 'invoice') invoiced.product += toNumber(document.deliveryFee);
+      const fee = document.type === 'invoice' ? toNumber(document.deliveryFee) : 0;
+      if (rule.feesApart) feesApart += fee;
+      else total.product += fee;
     }
   }
+  invoiced.product += feesApart;
 
   const refunded = rule.refundsUseSurplus ? Math.min(0, paid.packaging) : 0;
   const surplus = Math.max(0, credited.packaging - invoiced.packaging + refunded);

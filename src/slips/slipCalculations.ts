@@ -1,18 +1,17 @@
-import { roundToCent, toNumber } from '../kit/cents';
+/** What a slip shows beside its balances: the money received, the history of its documents, the packaging still out. */
+import { roundToCent, sameAmount, toNumber } from '../kit/cents';
 import { roundTo } from '../kit/formats';
-import { isTrue } from '../kit/recordValues';
+import { nameOrder } from '../kit/nameOrder';
+import { isTrue, recordsOf } from '../kit/recordValues';
 import { estPaiementArrondi, type PartAmounts } from './restesArrondi';
 import {
   type DocumentLine,
   PAYMENT_METHODS,
   type PaymentMethod,
-  recordsOf,
   type SettlementSlip,
   type SlipDocument,
   valeurLigneTtc,
 } from './slipRecord';
-
-/** What a slip shows beside its balances: the money received, the history of its documents, the packaging still out. */
 
 /** The roundings are there only when there were any. */
 export interface PaymentsSummary {
@@ -115,7 +114,7 @@ export function buildSlipLedger({ documents }: Pick<SettlementSlip, 'documents'>
 export function isEmptyPayment(document: SlipDocument): boolean {
   const { type, paymentType, treasuryId, isRefund } = document;
   const amount: unknown = document.amount;
-  const nothing = amount != null && amount !== '' && Math.abs(Number(amount)) < 0.005;
+  const nothing = amount != null && amount !== '' && sameAmount(Number(amount), 0);
   return (
     type === 'payment' && nothing && !paymentType && !treasuryId && !isTrue(isRefund) && !estPaiementArrondi(document)
   );
@@ -153,7 +152,7 @@ export function slipPackagingAggregates({ documents }: Pick<SettlementSlip, 'doc
     item.remainingValue = roundToCent(item.remaining * item.unitPrice);
   }
   return [...items.values()].sort(
-    (a, b) => Number(b.remaining > 0) - Number(a.remaining > 0) || a.designation.localeCompare(b.designation),
+    (a, b) => Number(b.remaining > 0) - Number(a.remaining > 0) || nameOrder().compare(a.designation, b.designation),
   );
 }
 

@@ -20,20 +20,22 @@ const slip = (id: string, fields: Partial<ServerSlip> = {}): ServerSlip => ({
 });
 const ids = (slips: readonly ServerSlip[]) => slips.map(({ id }) => id).join(' ');
 
-test('slips stand by customer and newest first; those without a readable date keep their place', () => {
+test('slips stand by customer and newest first; those without a readable date come last', () => {
   const slips = [
     slip('1', { clientName: 'Zo', date: '2026-11-05' }),
     slip('2', { clientName: 'Épicerie Rasoa', date: '2026-11-04T08:00:00Z' }),
     slip('3', { clientName: 'Épicerie Rasoa', date: '2026-11-05T07:00:00Z' }),
     slip('4', { clientName: 'Entrepôt Lac', date: 'hier' }),
-    slip('5', { clientName: 'Entrepôt Lac', date: null }),
-    slip('6'),
+    slip('5', { clientName: 'Entrepôt Lac', date: '2026-11-04' }),
+    slip('6', { clientName: 'Entrepôt Lac', date: null }),
+    slip('7', { clientName: 'Entrepôt Lac', date: '2026-11-05' }),
+    slip('8'),
   ];
   // Customers known before the slips, and others met after them, leave the order as it is.
   rankNames(['Zo', 'Entrepôt Lac']);
-  expect(ids(sortSlips(slips))).toBe('6 4 5 3 2 1');
+  expect(ids(sortSlips(slips))).toBe('8 7 5 4 6 3 2 1');
   rankNames(['Alimentation du Lac', 'Gargote Tsilavina']);
-  expect(ids(sortSlips([...slips]))).toBe('6 4 5 3 2 1');
+  expect(ids(sortSlips([...slips]))).toBe('8 7 5 4 6 3 2 1');
 });
 
 test('a customer whose name is written in several ways is one group, counted in the whole list', () => {

@@ -1,11 +1,11 @@
+/** The order of the slip list, and what its filters and its search leave of it. */
+import type { Client } from '../customers/clientRecord';
+import { toNumber } from '../kit/cents';
 import { nameOrder } from '../kit/nameOrder';
 import { remembered } from '../kit/remembered';
 import { normaliserRecherche } from '../kit/search';
 import { bordereauDansEntrepot } from './clientMatching';
 import { type AmountFilter, estEnLitige, matchesAmountFilter, type ServerSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
-
-/** The order of the slip list, and what its filters and its search leave of it. */
 
 type Slips = readonly ServerSlip[];
 
@@ -22,7 +22,7 @@ export function rankNames(names: readonly string[]): ReadonlyMap<string, number>
   return ranks;
 }
 
-/** By customer, newest first. A date that cannot be read leaves the order as it is. */
+/** By customer, newest first; those without a readable date come last. */
 export const sortSlips = remembered((slips: Slips): Slips => {
   const ranks = rankNames(slips.map(nameOf));
   return slips
@@ -34,20 +34,32 @@ export const sortSlips = remembered((slips: Slips): Slips => {
 /** Times of one form, in UTC, follow each other as their texts do: reading thousands of them would be slow. */
 function compareDates(a: string, b: string): number {
   if (a.length === b.length && a.endsWith('Z') && b.endsWith('Z')) return a < b ? -1 : a > b ? 1 : 0;
-  return Date.parse(a) - Date.parse(b) || 0;
+  return timeOf(a) - timeOf(b) || 0;
 }
+
+const timeOf = (date: string): number => Date.parse(date) || Number.NEGATIVE_INFINITY;
 
 const nameOf = ({ clientName }: ServerSlip): string => String(clientName || '');
 
 /** Disputes of every kind count as "litige". */
 export type StatusFilter = 'validated' | 'archived' | 'litige';
 
+type ByStatus = Record<StatusFilter, Slips>;
+
+/** What was worked out for a list of slips, with the customers of that time, by warehouse. */
+const knownByStatus = remembered((_: Slips) =>
+  remembered((_: readonly Client[]) => new Map<string | null, ByStatus>()),
+);
+
 /** The slips seen in a warehouse, or all without one, under the filter that shows them. */
-export function slipsByStatus(
-  slips: Slips,
-  clients: readonly Client[],
-  warehouseId: string | null,
-): Record<StatusFilter, Slips> {
+export function slipsByStatus(slips: Slips, clients: readonly Client[], warehouseId: string | null): ByStatus {
+  const known = knownByStatus(slips)(clients);
+  const result = known.get(warehouseId) ?? sortByStatus(slips, clients, warehouseId);
+  known.set(warehouseId, result);
+  return result;
+}
+
+function sortByStatus(slips: Slips, clients: readonly Client[], warehouseId: string | null): ByStatus {
   const byStatus: Record<StatusFilter, ServerSlip[]> = { validated: [], archived: [], litige: [] };
   for (const slip of slips) {
     const filter = estEnLitige(slip) ? 'litige' : slip.status;
@@ -58,14 +70,16 @@ export function slipsByStatus(
 }
 
 /** How many slips the two amount filters show. */
-export function countByAmount(slips: Slips): { nu: number; emb: number } {
+export const countByAmount = remembered((slips: Slips) => {
   const counts = { nu: 0, emb: 0 };
   for (const slip of slips) {
     if (matchesAmountFilter(slip, 'nu')) counts.nu++;
     else if (matchesAmountFilter(slip, 'emb')) counts.emb++;
   }
   return counts;
-}
+});
+
+export const totalOf = remembered((slips: Slips) => slips.reduce((sum, slip) => sum + toNumber(slip.totalAmount), 0));
 
 export function findSlips(slips: Slips, amountFilter: AmountFilter, search: string): Slips {
   const query = normaliserRecherche(search.trim());

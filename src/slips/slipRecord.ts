@@ -1,6 +1,6 @@
 import { toNumber } from '../kit/cents';
 import type { Tone } from '../kit/colors';
-import { isTrue, parseList } from '../kit/recordValues';
+import { isTrue, parseList, recordsOf } from '../kit/recordValues';
 import { remembered } from '../kit/remembered';
 
 /**
@@ -78,6 +78,8 @@ export interface SlipDocument {
 
   isUsedInSettlementSlip?: unknown;
   settlementSlipId?: string | null;
+  /** Nobody owes such an invoice. Its slip does not say so: read it with `readWholeSlip`. */
+  deletedAt?: string | null;
 }
 
 export interface DocumentLine {
@@ -87,20 +89,34 @@ export interface DocumentLine {
   productId?: string | null;
   product?: { id?: string; bottleId?: string | null; designation?: string; name?: string } | null;
   designation?: string;
+  /** On lines that other stations wrote without a designation. */
+  productName?: string | null;
   /** In packages. */
   quantity?: number;
   unitsPerPackage?: number | null;
   packagingId?: string | null;
+  /** "Casier de 12" */
+  packagingLabel?: string;
+  /** Of what is sold without a package: "bouteille". */
+  unit?: string | null;
+  baseUnit?: string | null;
   unitPrice?: number;
   /** Before tax. */
   totalPrice?: number;
   /** In percent. */
   vatRate?: number | null;
+  /** In percent. */
+  discount?: number | null;
+  currency?: string;
   warehouseId?: string | null;
   bottleId?: string | null;
   bottle?: ReturnableItem | null;
   crateId?: string | null;
   crate?: ReturnableItem | null;
+  /** On packaging whose record is gone. */
+  packagingType?: string | null;
+  /** A deposit that was credited while the bottle itself came back with its goods. */
+  skipStockAdjust?: boolean;
 }
 
 interface ReturnableItem {
@@ -218,14 +234,6 @@ export function normalizeSlip(slip: ServerSlip): SettlementSlip {
 export const normalizeSlips = remembered(
   (slips: readonly ServerSlip[]) => mapChanged(slips, normalizeSlip) as readonly SettlementSlip[],
 );
-
-/** The records among the elements of a list; anything but a list holds none. */
-export function recordsOf<T extends object>(list: unknown): readonly T[] {
-  if (!Array.isArray(list)) return [];
-  return list.every(isRecord) ? list : list.filter(isRecord);
-}
-
-const isRecord = (value: unknown): boolean => typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const listOrNone = <T>(value: unknown): readonly T[] | null | undefined =>
   value == null ? value : parseList<T>(value);

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createPhone } from '../../tests/support/phone';
-import { invoice } from '../../tests/support/slipDocuments';
+import { creditNote, invoice, payment } from '../../tests/support/slipDocuments';
 
 const LIST = '/settlementSlips/list';
 const CLIENTS = '/clients';
@@ -156,6 +156,24 @@ test('an unchanged list changes nothing; missing balances are worked out, again 
   await rafraichirBordereaux();
   expect(slipsState().all).toBe(second.all);
   expect([slipsState().clients, calls(CLIENTS)]).toEqual([first.clients, 1]);
+});
+
+test('a rule that cannot be read while the customers are awaited is asked for again', async () => {
+  const { phone, watch, slipsState } = await start();
+  let customersCome = (_: unknown) => {};
+  answers.set(CLIENTS, new Promise((resolve) => (customersCome = resolve))).set(RULE, failure(403));
+  const goodsPaidBack = [
+    invoice({ deposit: 100 }),
+    creditNote({ deposit: 150 }),
+    payment(50, 'packaging', { isRefund: true }),
+  ];
+  answers.set(LIST, [slip('S1', { embBalance: undefined, date: '2026-11-05', documents: goodsPaidBack })]);
+  await watch();
+  await phone.advance(3_000);
+  answers.set(RULE, { value: '2020-01-01' });
+  customersCome([{ id: 'C1', name: 'Rasoa' }]);
+  await phone.settle();
+  expect(slipsState().slips).toMatchObject([{ nuBalance: 0, embBalance: 0 }]);
 });
 
 test('without any customer list the read has failed; a later failure keeps the earlier one', async () => {

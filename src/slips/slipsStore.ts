@@ -1,6 +1,9 @@
 import { useSyncExternalStore } from 'react';
+import type { Client } from '../customers/clientRecord';
 import { nameOrder } from '../kit/nameOrder';
 import { recordPath } from '../kit/reads';
+import { recordsOf } from '../kit/recordValues';
+import { createScreenState, useScreenState } from '../kit/screenState';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
 import { age, platform, type Stop } from '../link/platform';
@@ -10,15 +13,7 @@ import { clientOfSlip } from './clientMatching';
 import { saveClientsDirectory } from './clientsDirectory';
 import { soldesBordereau } from './slipBalances';
 import { rankNames, sortSlips } from './slipList';
-import {
-  normalizeSlip,
-  normalizeSlips,
-  recordsOf,
-  SEUIL_PETIT_SOLDE,
-  type ServerSlip,
-  type SettlementSlip,
-} from './slipRecord';
-import type { Client } from './slipsCustomer';
+import { normalizeSlip, normalizeSlips, SEUIL_PETIT_SOLDE, type ServerSlip, type SettlementSlip } from './slipRecord';
 import { loadSplitRuleSince } from './splitRuleSetting';
 
 /**
@@ -66,7 +61,7 @@ interface Session {
 
 const newSession = (): Session => ({ writes: 0, startedCover: 0, readCover: 0, failures: 0, lastAttempt: 0 });
 
-let state = new SlipsStore();
+const shown = createScreenState({ store: new SlipsStore() });
 let session = newSession();
 
 // --- For pages ---
@@ -75,7 +70,7 @@ let session = newSession();
 export const useSlips = (): SlipsStore => useSyncExternalStore(watchSlips, slipsState);
 
 /** The store as it is, for pages that only look something up in it. */
-export const useSlipsStore = (): SlipsStore => useSyncExternalStore(subscribe, slipsState);
+export const useSlipsStore = (): SlipsStore => useScreenState(shown).store;
 
 /** Reads the list anew. The promise ends with the read, and never fails. */
 export function rafraichirBordereaux(): Promise<void> {
@@ -91,13 +86,13 @@ export function rafraichirBordereaux(): Promise<void> {
 /** Reports that slips were changed at the server computer. `relire: false` leaves the read for later. */
 export function marquerBordereauxPerimes({ relire = true }: { relire?: boolean } = {}): void {
   session.writes++;
-  if (state.luA !== null && !state.perimee) publish({ perimee: true });
+  if (slipsState().luA !== null && !slipsState().perimee) publish({ perimee: true });
   if (relire) relireBordereauxSiPerimes();
 }
 
 /** Reads the list anew when a write was reported since the latest read began. The first read is left to the list page. */
 export function relireBordereauxSiPerimes(): void {
-  const wasRead = state.luA !== null || session.running;
+  const wasRead = slipsState().luA !== null || session.running;
   if (wasRead && platform.visible() && session.writes > session.startedCover) void rafraichirBordereaux();
 }
 
@@ -124,20 +119,14 @@ const TICK_MS = 5_000;
 const FRESH_MS = 30_000;
 const JUST_READ_MS = 2_000;
 
-const listeners = new Set<() => void>();
 let pollingPages = 0;
 let stopPolling: Stop = () => {};
 
-export const slipsState = (): SlipsStore => state;
-
-function subscribe(listener: () => void): Stop {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const slipsState = (): SlipsStore => shown.read().store;
 
 /** Keeps the store fresh until the result is called. */
 export function watchSlips(listener: () => void): Stop {
-  const unsubscribe = subscribe(listener);
+  const unsubscribe = shown.subscribe(() => safely(listener));
   if (pollingPages++ === 0) stopPolling = platform.every(TICK_MS, pollSlips);
   pollSlips();
   return () => {
@@ -149,8 +138,7 @@ export function watchSlips(listener: () => void): Stop {
 type Changes = Partial<Omit<SlipsStore, 'all'>>;
 
 function publish(changes: Changes): void {
-  state = Object.assign(new SlipsStore(), state, changes);
-  for (const listener of [...listeners]) safely(listener);
+  shown.change({ store: Object.assign(new SlipsStore(), slipsState(), changes) });
 }
 
 function pollSlips(): void {
@@ -160,14 +148,14 @@ function pollSlips(): void {
 /** Time for the next read: failures space the reads out, two or more of them fourfold. */
 function isDue(): boolean {
   const { failures, lastAttempt } = session;
-  const { luA, perimee } = state;
+  const { luA, perimee } = slipsState();
   const delay = (luA === null || perimee ? TICK_MS : FRESH_MS) * [1, 2, 4][Math.min(failures, 2)]!;
   const since = failures > 0 ? lastAttempt : perimee ? 0 : (luA ?? 0);
   return age(since) >= delay;
 }
 
 function surRetourPremierPlan(): void {
-  const { luA, perimee } = state;
+  const { luA, perimee } = slipsState();
   const fresh = luA !== null && !perimee && age(luA) < JUST_READ_MS;
   if (pollingPages > 0 && !fresh) startReadIfFree();
 }
@@ -199,28 +187,30 @@ async function loadSlips(current: Session): Promise<void> {
   const [slips, clients] = await Promise.allSettled([readSlips(current), readClients(current)]);
   if (session !== current) return;
 
-  const now = platform.now();
   const changes: Changes = { enCours: false, erreur: null };
   if (slips.status === 'fulfilled') {
-    changes.slips = slips.value;
+    // Not before both have come: a setting that was out of reach until then gets another chance.
+    changes.slips = await completeBalances(current, slips.value);
+    if (session !== current) return;
     current.readCover = writes;
   } else {
     changes.erreur = messageErreurChargement(slips.reason);
   }
   if (clients.status === 'fulfilled') {
     changes.clients = clients.value;
-    if (clients.value !== state.clients)
+    if (clients.value !== slipsState().clients)
       platform.after(SAVE_CLIENTS_AFTER_MS, () => saveClientsDirectory(clients.value));
   } else if (current.clientsReadAt === undefined) {
     changes.erreur ??= `Clients illisibles : impossible de trier les bordereaux par entrepôt (${messageErreurChargement(clients.reason)})`;
   }
+  const now = platform.now();
   if (changes.erreur === null) changes.luA = now;
   current.failures = changes.erreur === null ? 0 : current.failures + 1;
   current.lastAttempt = now;
-  const wasRead = (changes.luA ?? state.luA) !== null;
+  const wasRead = (changes.luA ?? slipsState().luA) !== null;
   publish({ ...changes, perimee: wasRead && current.writes > current.readCover });
 
-  if (!current.archivingStarted && state.slips.length > 0 && can('settlements:archive')) {
+  if (!current.archivingStarted && slipsState().slips.length > 0 && can('settlements:archive')) {
     current.archivingStarted = true;
     void archiverBordereauxSoldes(current);
   }
@@ -231,25 +221,28 @@ async function readSlips(current: Session): Promise<readonly ServerSlip[]> {
   platform.after(0, nameOrder);
   const answer = await request;
   if (!Array.isArray(answer)) throw new Error('Réponse du serveur inattendue (liste des bordereaux)');
-  if (answer === current.slipsAnswer) return state.slips;
+  if (answer === current.slipsAnswer) return slipsState().slips;
 
   current.slipsAnswer = answer;
-  let slips = recordsOf<ServerSlip>(answer);
-  if (!slips.every(hasBalances)) {
-    const rule = await loadSplitRuleSince();
-    // Balances worked out without the setting are provisional: the next read works them out again.
-    if (!rule.ok) current.slipsAnswer = undefined;
-    const since = rule.ok ? rule.value : null;
-    slips = slips.map((slip) => (hasBalances(slip) ? slip : withBalances(slip, since)));
-  }
+  const slips = recordsOf<ServerSlip>(answer);
   // There is time for it while the customers are awaited. What is in order already is soon sorted again.
   return current.clientsReadAt === undefined ? sortSlips(slips) : slips;
 }
 
-const hasBalances = ({ nuBalance, embBalance }: ServerSlip): boolean =>
+async function completeBalances(current: Session, slips: readonly ServerSlip[]): Promise<readonly ServerSlip[]> {
+  if (slips.every(hasBalances)) return slips;
+  const rule = await loadSplitRuleSince();
+  // Balances worked out without the setting are provisional: the next read works them out again.
+  if (!rule.ok) current.slipsAnswer = undefined;
+  const since = rule.ok ? rule.value : null;
+  return slips.map((slip) => (hasBalances(slip) ? slip : withBalances(slip, since)));
+}
+
+export const hasBalances = ({ nuBalance, embBalance }: ServerSlip): boolean =>
   typeof nuBalance === 'number' && typeof embBalance === 'number';
 
-function withBalances(serverSlip: ServerSlip, since: number | null): SettlementSlip {
+/** Works the balances out that the server computer has not cached. */
+export function withBalances(serverSlip: ServerSlip, since: number | null): SettlementSlip {
   const slip = normalizeSlip(serverSlip);
   const { nu, emb } = soldesBordereau(slip, since);
   return { ...slip, nuBalance: nu, embBalance: emb };
@@ -257,8 +250,8 @@ function withBalances(serverSlip: ServerSlip, since: number | null): SettlementS
 
 async function readClients(current: Session): Promise<readonly Client[]> {
   const { clientsReadAt } = current;
-  if (state.clients.length > 0 && clientsReadAt !== undefined && age(clientsReadAt) < CLIENTS_FRESH_MS) {
-    return state.clients;
+  if (slipsState().clients.length > 0 && clientsReadAt !== undefined && age(clientsReadAt) < CLIENTS_FRESH_MS) {
+    return slipsState().clients;
   }
   const clients = await lireClientsAvecRelance();
   current.clientsReadAt = platform.now();
@@ -298,7 +291,7 @@ export const bordereauxAArchiver = (slips: readonly ServerSlip[]): ServerSlip[] 
 
 /** Once in each session. A slip that cannot be archived now waits for the next one. */
 async function archiverBordereauxSoldes(current: Session): Promise<void> {
-  const settled = bordereauxAArchiver(state.slips);
+  const settled = bordereauxAArchiver(slipsState().slips);
   if (settled.length === 0) return;
   const now = new Date(platform.now()).toISOString();
   const body = { status: 'archived', archivedAt: now, updatedAt: now };

@@ -36,6 +36,8 @@ test('a read that began at the former server computer tells nothing about the ne
   apiRequest.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve))).mockResolvedValueOnce({ value: '' });
   const former = loadSplitRuleSince();
   clearCaches('autreServeur');
+  const { openSession } = await import('../link/session');
+  openSession({ id: 'U1', username: 'u', fullName: 'U', role: 'admin', warehouseIds: [], modules: [] }, 'token');
   const current = loadSplitRuleSince();
   answerLate(answer);
   expect([await former, await current]).toEqual([

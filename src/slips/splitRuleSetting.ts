@@ -1,10 +1,11 @@
+/** The instant from which slips follow the corrected split rule, as the server computer's settings hold it. */
 import { pageCache } from '../kit/caches';
 import { recordPath } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
+import { signInNumber } from '../link/session';
+import { shareRunning } from '../link/shareRunning';
 import { lireDateIso } from './slipBalances';
-
-/** The instant from which slips follow the corrected split rule, as the server computer's settings hold it. */
 
 const SETTING = 'settlementSplitRuleSince';
 
@@ -12,23 +13,16 @@ const SETTING = 'settlementSplitRuleSince';
 export type SplitRuleSince = { ok: true; value: number | null } | { ok: false; error: string };
 
 const known = pageCache<{ value: number | null }>('regleNuEmballage', 'autreServeur');
-/** Kept like its answer, so that the read of a former server computer is never waited for. */
-const running = pageCache<Promise<SplitRuleSince>>('lectureRegleNuEmballage', 'autreServeur');
+const shareRead = shareRunning<SplitRuleSince>();
 
 /** What was read, or null until a read succeeds. */
 export const splitRuleSinceCache = (): { value: number | null } | null => known.read() ?? null;
 
 /** Read once for the whole run; all who ask meanwhile share one read. After a failure the next one reads again. */
-export function loadSplitRuleSince(): Promise<SplitRuleSince> {
+export async function loadSplitRuleSince(): Promise<SplitRuleSince> {
   const answer = known.read();
-  if (answer) return Promise.resolve({ ok: true, ...answer });
-  const shared = running.read();
-  if (shared) return shared;
-  const read = fetchSplitRuleSince().finally(() => {
-    if (running.read() === read) running.clear();
-  });
-  running.write(read);
-  return read;
+  // Another sign-in may be at another server computer: it does not wait for the read of the former one.
+  return answer ? { ok: true, ...answer } : shareRead(String(signInNumber()), fetchSplitRuleSince);
 }
 
 export async function fetchSplitRuleSince(): Promise<SplitRuleSince> {

@@ -1,9 +1,9 @@
 import { roundToCent, toNumber } from '../kit/cents';
-import { isTrue } from '../kit/recordValues';
+import { toDateKey } from '../kit/days';
+import { isTrue, recordsOf } from '../kit/recordValues';
 import type { MobileUser } from '../link/session';
 import type { Treasury, TreasuryMovement } from '../treasury/treasuryRecord';
-import { toDateKey } from './dayKeys';
-import { PAYMENT_METHODS, type PaymentMethod, recordsOf } from './slipRecord';
+import { PAYMENT_METHODS, type PaymentMethod } from './slipRecord';
 
 /** What a collector took into his cash box today. */
 

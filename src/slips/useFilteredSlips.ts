@@ -11,9 +11,8 @@ export function useFilteredSlips({
   byWarehouseId,
 }: Omit<ListViewState, 'visibleCount'> & { byWarehouseId: string | null }) {
   const { slips, clients, luA, erreur, perimee, refresh } = useSlips();
-  const byStatus = useMemo(() => slipsByStatus(slips, clients, byWarehouseId), [slips, clients, byWarehouseId]);
+  const byStatus = slipsByStatus(slips, clients, byWarehouseId);
   const ofStatus = sortSlips(byStatus[statusFilter]);
-  const amounts = useMemo(() => countByAmount(ofStatus), [ofStatus]);
   const filtered = useMemo(() => findSlips(ofStatus, amountFilter, search), [ofStatus, amountFilter, search]);
   return {
     filtered,
@@ -22,7 +21,7 @@ export function useFilteredSlips({
       archived: byStatus.archived.length,
       litige: byStatus.litige.length,
     },
-    countByAmount: amounts,
+    countByAmount: countByAmount(ofStatus),
     loading: luA === null && erreur === null,
     ready: luA !== null,
     lastReadAt: luA,

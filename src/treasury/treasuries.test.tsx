@@ -109,7 +109,7 @@ describe('reading them', () => {
   test('the next page shows the last list at once, with what was read of one treasury since', async () => {
     const first = await show(useTreasuries);
     expect(first()).toMatchObject({ loading: true, accessible: [] });
-    await next().answer([treasury('T1'), treasury('T2')]);
+    await next().answer([treasury('T1'), null, treasury('T2')]);
     expect(first()).toMatchObject({ loading: false, relecture: false, error: null });
     await act(async () => root.unmount());
 
@@ -146,6 +146,7 @@ describe('reading them', () => {
     expect(query.body).toEqual({ where: { treasuryId: 'T1' }, orderBy: '-date', limit: 200 });
     await query.answer([
       { id: 'none' },
+      null,
       { id: 'created', createdAt: '2027-01-02' },
       { id: 'dated', date: '2027-01-03' },
     ]);
@@ -162,7 +163,7 @@ describe('reading them', () => {
 
   test('a transfer out of a treasury and into it is pending once', async () => {
     const page = await show(() => usePendingTransfers('T1'));
-    await next().answer([{ id: 'A' }, { id: 'B' }]);
+    await next().answer([{ id: 'A' }, null, { id: 'B' }]);
     const incoming = next();
     expect(incoming.body).toEqual({ where: { status: 'pending', toTreasuryId: 'T1' } });
     await incoming.answer([{ id: 'B' }, { id: 'C' }]);

@@ -1,5 +1,6 @@
 import type { Tone } from '../kit/colors';
 import type { IconName } from '../kit/icons';
+import { nameOrder } from '../kit/nameOrder';
 import { isTrue, parseList } from '../kit/recordValues';
 import type { MobileUser } from '../link/session';
 
@@ -58,8 +59,13 @@ export interface TreasuryTransfer {
   toTreasuryId: string;
   amount: number;
   description?: string | null;
+  /** "closure": the money of a cash box that was closed. */
+  transferType?: string | null;
+  /** Of that closing. */
+  receiptId?: string | null;
   createdByUserId?: string | null;
   createdByUserName?: string | null;
+  createdAt?: string | null;
 }
 
 /** What the server computer writes when a cash box is closed. */
@@ -122,4 +128,4 @@ export function assignedTreasuries(
   return treasuries.filter(({ assignedUserIds }) => parseAssignedUserIds(assignedUserIds).includes(user.id));
 }
 
-const byName = (a: Treasury, b: Treasury): number => (a.name ?? '').localeCompare(b.name ?? '');
+const byName = (a: Treasury, b: Treasury): number => nameOrder().compare(a.name ?? '', b.name ?? '');

@@ -46,7 +46,7 @@ export function buildTreasuryReceiptHtml(ticket: TreasuryReceiptTicket, paper: F
     printDelayMs: 350,
     styles: '.lack{text-decoration:underline}',
     body: [
-      ticketHeader('FICHE DE RECETTE', typeAndClosing(ticket)),
+      ticketHeader('FICHE DE RECETTE', html`${typeAndClosing(ticket)}`),
       html`<div class="center bold">${ticketData(treasuryName)}</div>`,
       section('Ouverture'),
       ticketRow('Date', formatDateHeure(openedAt)),
@@ -59,7 +59,7 @@ export function buildTreasuryReceiptHtml(ticket: TreasuryReceiptTicket, paper: F
       ...banknoteTable(ticket, amount),
       balanceBox(ticket, amount),
       html`<div class="signatures"><div>Caissier(ère)</div><div>Responsable</div></div>`,
-      ticketFooter(receiptId ? `Réf : ${receiptId}` : undefined),
+      ticketFooter(receiptId ? html`Réf : ${receiptId}` : undefined),
     ],
   });
 }

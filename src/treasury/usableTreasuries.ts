@@ -1,7 +1,6 @@
+/** Which treasury takes the money of a payment, by the way it is paid. */
 import { isTrue } from '../kit/recordValues';
 import type { Treasury } from './treasuryRecord';
-
-/** Which treasury takes the money of a payment, by the way it is paid. */
 
 const TYPE_BY_METHOD = { cash: 'cash', mobile_money: 'mobile_money', check: 'bank', transfer: 'bank' } as const;
 export type PayingMethod = keyof typeof TYPE_BY_METHOD;
@@ -13,9 +12,11 @@ export function caissesUtilisables(
   userId: string | null | undefined,
 ): Treasury[] {
   if (!userId) return [];
+  // A way to pay that this phone does not know is one of the bank's.
+  const wanted = TYPE_BY_METHOD[method] ?? 'bank';
   return treasuries.filter(
     ({ type, isOpen, openedByUserId }) =>
-      type === TYPE_BY_METHOD[method] && (method !== 'cash' || (isTrue(isOpen) && openedByUserId === userId)),
+      type === wanted && (method !== 'cash' || (isTrue(isOpen) && openedByUserId === userId)),
   );
 }
 

@@ -1,7 +1,8 @@
+/** How every page reads treasuries. The last list is shown at once while the next page reads it anew. */
 import { useCallback } from 'react';
 import { pageCache } from '../kit/caches';
 import { recordPath } from '../kit/reads';
-import { isTrue } from '../kit/recordValues';
+import { isTrue, recordsOf } from '../kit/recordValues';
 import { useRead } from '../kit/useRead';
 import { useWarehouse } from '../kit/warehouses';
 import { apiRequest } from '../link/apiRequest';
@@ -13,8 +14,6 @@ import {
   type TreasuryMovement,
   type TreasuryTransfer,
 } from './treasuryRecord';
-
-/** How every page reads treasuries. The last list is shown at once while the next page reads it anew. */
 
 const treasuriesCache = pageCache<readonly Treasury[]>('caisses', 'autreServeur');
 
@@ -44,7 +43,7 @@ export function useTreasuries(): TreasuriesState {
   const { data, refresh, loading, reading, error } = useRead({
     of: 'all',
     known: treasuriesCache.read(),
-    read: async () => listOf<Treasury>(await apiRequest('/treasuries')),
+    read: async () => recordsOf<Treasury>(await apiRequest('/treasuries')),
     accept: treasuriesCache.write,
     failure: 'Erreur de chargement des caisses',
   });
@@ -83,7 +82,9 @@ export function useTreasuryMovements(id: string, limit = 200) {
     read: async () => {
       const body = { where: { treasuryId: id }, orderBy: '-date', limit };
       const answer = await apiRequest<unknown>('/treasury_movements/query', { method: 'POST', body });
-      return Array.isArray(answer) ? (answer as TreasuryMovement[]).sort((a, b) => timeOf(b) - timeOf(a)) : null;
+      return Array.isArray(answer)
+        ? [...recordsOf<TreasuryMovement>(answer)].sort((a, b) => timeOf(b) - timeOf(a))
+        : null;
     },
     failure: 'Erreur mouvements',
   });
@@ -107,12 +108,10 @@ export function usePendingTransfers(treasuryId?: string) {
 }
 
 const pendingTransfers = async (side: Partial<Pick<TreasuryTransfer, 'fromTreasuryId' | 'toTreasuryId'>>) =>
-  listOf<TreasuryTransfer>(
+  recordsOf<TreasuryTransfer>(
     await apiRequest('/treasury_transfers/query', { method: 'POST', body: { where: { status: 'pending', ...side } } }),
   );
 
 const NONE: readonly Treasury[] = [];
-
-const listOf = <T>(answer: unknown): T[] => (Array.isArray(answer) ? answer : []);
 
 const timeOf = ({ date, createdAt }: TreasuryMovement): number => Date.parse(date || createdAt || '') || 0;

@@ -7,13 +7,24 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
+import { measureClients } from './clients';
+import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
+import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSlips } from './slips';
 import { measureStart } from './start';
 import { measureTaps } from './taps';
 
-const MEASUREMENTS = { relay: measureRelay, start: measureStart, taps: measureTaps, slips: measureSlips };
+const MEASUREMENTS = {
+  relay: measureRelay,
+  start: measureStart,
+  taps: measureTaps,
+  slips: measureSlips,
+  rows: measureDrawnRows,
+  clients: measureClients,
+  receipts: measureReceipts,
+};
 
 const wanted = process.argv.slice(2);
 const client = await mkdtemp(join(tmpdir(), 'bench-client-'));

@@ -6,7 +6,8 @@ import { type Measurement, median } from './measurement';
 import { startPhone } from './phone';
 
 const ROUNDS = 21;
-const CARDS = 30;
+/** They fill the screen. The others follow. */
+const CARDS = 6;
 
 const MARK_CARDS = `
   var cardsShown = new Promise((done) => {
@@ -51,10 +52,10 @@ export async function measureStart(client: string): Promise<Measurement[]> {
   await practice.stop();
   return [
     {
-      what: `First page, ${CARDS} cards, beside the same page without script`,
+      what: 'First page, beside the same page without script',
       measured: median(times.application!) / median(times.static!),
       unit: 'times',
-      target: 2.5,
+      target: 2,
     },
   ];
 }

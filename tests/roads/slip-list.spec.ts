@@ -5,9 +5,17 @@ const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { na
 const rows = (page: Page) => page.getByRole('article');
 const row = (page: Page, number: string) => rows(page).filter({ hasText: number });
 
+/** Scrolls as a finger does until the row is seen. */
+async function scrollTo(page: Page, number: string, stepPx: number): Promise<void> {
+  await rows(page).first().hover();
+  await expect(async () => {
+    await page.mouse.wheel(0, stepPx);
+    await expect(row(page, number)).toBeInViewport({ ratio: 1, timeout: 50 });
+  }).toPass({ intervals: [50] });
+}
+
 test('the list is filtered, searched and paged, and found again as it was left', async ({ openPhone }) => {
   const page = await openPhone({ username: 'recouvre' });
-  await expect(rows(page)).toHaveCount(30);
   await expect(rows(page).first()).toContainText(/Bar Manjakalanitra\s+×7.*BRD0027/);
 
   await page.getByRole('tab', { name: /^Emballage/ }).click();
@@ -21,20 +29,24 @@ test('the list is filtered, searched and paged, and found again as it was left',
   await page.keyboard.type('KIÔSQUE');
   await expect(rows(page).first()).toContainText(/Kiosque Rindrasoa\s+×36/);
   await expect(page.getByRole('tab')).toHaveCount(0);
-  await row(page, 'BRD0059').scrollIntoViewIfNeeded();
-  await expect(rows(page)).toHaveCount(36);
+  const first = (await rows(page).first().textContent())!.match(/BRD\d+/)![0];
 
+  // Past the first thirty, of which only those near the screen are drawn.
+  await scrollTo(page, 'BRD0059', 400);
   const placeOf = async (number: string) => (await row(page, number).boundingBox())?.y;
   const place = await placeOf('BRD0059');
-  await row(page, 'BRD0059').getByRole('button').click();
+  await tap(page, /^Kiosque Rindrasoa BRD0059 .*Ar$/);
   await expect(page).toHaveURL(/#\/bordereaux\/S59$/);
   await page.goBack();
-  await expect(rows(page)).toHaveCount(36);
-  expect(await placeOf('BRD0059')).toBe(place);
+  await expect(row(page, 'BRD0059')).toBeInViewport();
+  expect(await placeOf('BRD0059')).toBeCloseTo(place!, 0);
+  await expect(row(page, first)).toHaveCount(0);
+  await scrollTo(page, first, -400);
 
+  await scrollTo(page, 'BRD0059', 400);
   await tap(page, 'Effacer la recherche');
-  await expect(rows(page)).toHaveCount(30);
-  await expect(rows(page).first()).toBeInViewport();
+  await expect(rows(page).first()).toContainText('Bar Manjakalanitra');
+  await expect(rows(page).first()).toBeInViewport({ ratio: 1 });
   await expect(page.getByRole('tab')).toHaveCount(3);
 });
 
@@ -72,7 +84,7 @@ test('after two minutes with the screen off, on a link that died meanwhile, the 
     }, visibility);
   await page.clock.install();
   await openPhone({ username: 'recouvre' });
-  await expect(rows(page)).toHaveCount(30);
+  await expect(rows(page).first()).toBeVisible();
 
   for (const link of links) link.dead = true;
   // A read is on its way when the screen goes off.

@@ -1,5 +1,6 @@
 import { gunzipSync } from 'node:zlib';
 import type { KeyValueStore, Platform, SocketLike, Stop } from '../../src/link/platform';
+import { createDatabase } from './database';
 
 /**
  * A phone for tests: a hand-driven clock, storages that survive a "reload", sockets that the test answers.
@@ -35,9 +36,13 @@ export function createPhone(
     for (const run of [...(listeners.get(name) ?? [])]) run(detail);
   };
 
+  const disk = createDisk(local, () => now);
+  const database = createDatabase((ms, run) => schedule(ms, run));
+
   const phone = {
     local,
     session,
+    database,
     sockets,
     bridges: {} as Record<string, unknown>,
     visible: true,
@@ -73,6 +78,21 @@ export function createPhone(
     jump(ms: number) {
       now += ms;
     },
+    /**
+     * The phone ends the application. What local storage was given in the last `lostMs` had not reached the disk; a
+     * write of the database that was under way has, or has not.
+     */
+    kill({ lostMs = 5_000, landing = false } = {}) {
+      timers.clear();
+      listeners.clear();
+      session.clear();
+      for (const socket of sockets.splice(0)) {
+        Object.assign(socket, { onopen: null, onmessage: null, onerror: null, onclose: null });
+        socket.close();
+      }
+      disk.lose(lostMs);
+      database.kill(landing);
+    },
     timers: () => timers.size,
     listeners: () => [...listeners.values()].reduce((count, running) => count + running.size, 0),
     async setVisible(visible: boolean) {
@@ -92,8 +112,9 @@ export function createPhone(
     now: () => now,
     after: (ms, run) => schedule(ms, run),
     every: (ms, run) => schedule(ms, run, ms),
-    local: storage(local),
+    local: disk.storage,
     session: storage(session),
+    database: database.factory,
     randomBytes: (count) => crypto.getRandomValues(new Uint8Array(count)),
     uuid: () => crypto.randomUUID(),
     openSocket(url) {
@@ -176,5 +197,36 @@ function storage(map: Map<string, string>): KeyValueStore {
     write: (key, value) => void map.set(key, value),
     remove: (key) => void map.delete(key),
     keys: () => [...map.keys()],
+  };
+}
+
+/** A storage that can take its last writes back: they were made, and the disk never saw them. */
+function createDisk(map: Map<string, string>, now: () => number) {
+  const writes: { at: number; undo(): void }[] = [];
+  const { read, keys, ...changes } = storage(map);
+  const remember = (key: string) => {
+    const before = map.get(key);
+    writes.push({
+      at: now(),
+      undo: () => void (before === undefined ? map.delete(key) : map.set(key, before)),
+    });
+  };
+  return {
+    storage: {
+      read,
+      keys,
+      write(key, value) {
+        remember(key);
+        changes.write(key, value);
+      },
+      remove(key) {
+        remember(key);
+        changes.remove(key);
+      },
+    } satisfies KeyValueStore,
+    lose(ms: number) {
+      while (writes.length > 0 && writes.at(-1)!.at > now() - ms) writes.pop()!.undo();
+      writes.length = 0;
+    },
   };
 }

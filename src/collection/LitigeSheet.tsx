@@ -1,0 +1,93 @@
+import { useState } from 'react';
+import { BottomSheet } from '../kit/BottomSheet';
+import { Button } from '../kit/Button';
+import { Field } from '../kit/Field';
+import { Note } from '../kit/Note';
+import { Name } from '../kit/Num';
+import { changeDispute, type DisputeMode, disputeKind, readDisputed } from './changeDispute';
+import { SlipSubject } from './SlipSubject';
+import { type SlipChangeSheetProps, useSlipChange } from './useSlipChange';
+
+interface LitigeSheetProps extends SlipChangeSheetProps {
+  mode: DisputeMode;
+}
+
+/** Puts a slip in dispute, for a reason, or takes it out again. */
+export function LitigeSheet({ open, ...sheet }: LitigeSheetProps) {
+  return open ? <Litige key={sheet.slip.id} {...sheet} /> : null;
+}
+
+const TEXTS = {
+  set: { title: 'Mettre en litige', button: 'Marquer en litige', failure: 'Mise en litige impossible' },
+  resolve: { title: 'Résoudre le litige', button: 'Résoudre le litige', failure: 'Résolution impossible' },
+};
+const SHORTEST_REASON = 3;
+
+function Litige({ mode, ...sheet }: Omit<LitigeSheetProps, 'open'>) {
+  const { slip } = sheet;
+  const { busy, alert, close, change } = useSlipChange(disputeKind(mode), sheet);
+  const [typed, setTyped] = useState('');
+  const reason = typed.trim();
+  const { title, button, failure } = TEXTS[mode];
+  const isSet = mode === 'set';
+  return (
+    <BottomSheet
+      open
+      onClose={close}
+      title={title}
+      initialHeightPct={isSet ? 65 : 50}
+      alerte={alert}
+      footer={
+        <Button
+          look="main"
+          tone={isSet ? 'warning' : 'success'}
+          icon={isSet ? 'warning' : 'tick'}
+          busy={busy}
+          disabled={isSet && reason.length < SHORTEST_REASON}
+          onClick={() =>
+            change({
+              read: () => readDisputed(slip.id),
+              write: (fresh) => changeDispute(fresh, mode, reason),
+              failure,
+            })
+          }
+        >
+          {busy ? 'Enregistrement…' : button}
+        </Button>
+      }
+    >
+      <SlipSubject slip={slip}>
+        {!isSet && slip.litigeReason && (
+          <>
+            {' · Motif : '}
+            <em>
+              <Name>{slip.litigeReason}</Name>
+            </em>
+          </>
+        )}
+      </SlipSubject>
+      {isSet ? (
+        <Field
+          label="Motif du litige"
+          required
+          lines={3}
+          maxLength={300}
+          autoFocus
+          placeholder="Ex : Client conteste 2 casiers livrés, à vérifier avec le chauffeur"
+          help={`Le bordereau passera en onglet "Litiges" jusqu'à résolution.`}
+          value={typed}
+          onChange={setTyped}
+        />
+      ) : (
+        <Note
+          tone="success"
+          text={
+            <>
+              Le bordereau revient en statut <strong>"En cours"</strong> et reprend son cycle de recouvrement normal.
+            </>
+          }
+        />
+      )}
+    </BottomSheet>
+  );
+}

@@ -1,0 +1,102 @@
+import { useState } from 'react';
+import { BottomSheet } from '../kit/BottomSheet';
+import { Button } from '../kit/Button';
+import { localDayKey } from '../kit/days';
+import { Field } from '../kit/Field';
+import { formatDate } from '../kit/formats';
+import { Num } from '../kit/Num';
+import { PickerField } from '../kit/PickerSheet';
+import { platform } from '../link/platform';
+import { DatePickerSheet } from './DatePickerSheet';
+import { dayInWords } from './dayInWords';
+import { canBeDue, chosenDueDate, RESCHEDULE, rescheduleSlip, utcDayOf } from './rescheduleSlip';
+import { CustomerName, SlipSubject } from './SlipSubject';
+import { readSlip } from './slipChange';
+import { type SlipChangeSheetProps, useSlipChange } from './useSlipChange';
+
+/** Puts the collection of a slip off to another day. `slip` may be as a list holds it. */
+export function RescheduleSheet({ open, ...sheet }: SlipChangeSheetProps) {
+  const { slip } = sheet;
+  // What was chosen belongs to one opening, and to the day that it replaces.
+  return open ? <Reschedule key={`${slip.id} ${chosenDueDate(slip)}`} {...sheet} /> : null;
+}
+
+function Reschedule(sheet: Omit<SlipChangeSheetProps, 'open'>) {
+  const { slip } = sheet;
+  const dueDate = chosenDueDate(slip);
+  const { busy, alert, showAlert, close, change } = useSlipChange(RESCHEDULE, sheet);
+  const [date, setDate] = useState(() => utcDayOf(dueDate));
+  const [note, setNote] = useState('');
+  const [isPicking, setPicking] = useState(false);
+  const save = () =>
+    change({
+      // Without an answer the slip is taken as it was read last.
+      read: async () => (await readSlip(slip.id).catch(() => undefined)) ?? slip,
+      write: (fresh) => rescheduleSlip(fresh, { date, note: note.trim() || null }),
+      failure: 'Erreur lors de la replanification',
+    });
+  return (
+    <>
+      <BottomSheet
+        open
+        onClose={close}
+        title="Replanifier le recouvrement"
+        initialHeightPct={70}
+        alerte={alert}
+        footer={
+          <Button
+            look="main"
+            busy={busy}
+            disabled={!canBeDue(date, localDayKey(new Date(platform.now())))}
+            onClick={save}
+          >
+            {busy ? 'Enregistrement…' : 'Replanifier'}
+          </Button>
+        }
+      >
+        <SlipSubject slip={slip}>
+          {dueDate && (
+            <>
+              {' · Actuelle : '}
+              <Num>{formatDate(dueDate)}</Num>
+            </>
+          )}
+        </SlipSubject>
+        <PickerField
+          label="Nouvelle date de recouvrement"
+          leadingIcon="agenda"
+          displayValue={date && <>{dayInWords(date, 'even')}</>}
+          placeholder="— Choisir une date —"
+          disabled={busy}
+          onClick={() => setPicking(true)}
+        />
+        <Field
+          label="Motif (optionnel)"
+          placeholder="Ex : Client absent, à rappeler vendredi…"
+          help="Sera ajouté à l'historique de recouvrement."
+          maxLength={140}
+          value={note}
+          onChange={setNote}
+        />
+      </BottomSheet>
+      <DatePickerSheet
+        open={isPicking}
+        onClose={() => setPicking(false)}
+        title="Reporter le recouvrement"
+        subtitle={
+          <>
+            <CustomerName slip={slip} /> · <Num>{slip.number || slip.id}</Num>
+          </>
+        }
+        value={date}
+        currentDate={dueDate.slice(0, 10)}
+        confirmLabel="Choisir cette date"
+        onConfirm={(day) => {
+          setDate(day);
+          showAlert();
+          setPicking(false);
+        }}
+      />
+    </>
+  );
+}

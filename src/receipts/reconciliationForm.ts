@@ -1,0 +1,334 @@
+import { roundToCent, toNumber } from '../kit/cents';
+import { formatAriaryCentimes as amount, formatNombre } from '../kit/formats';
+import type { CompanySettings, ServerHealth } from '../kit/reads';
+import {
+  deviseSansDecimales,
+  ecartArrondissable,
+  lireReglageArrondi,
+  MSG_LECTURE_REGLAGE,
+  msgSeuilArrondi,
+  type PartAmounts,
+  REGLAGE_ARRONDI_PAR_DEFAUT,
+  type RoundingSetting,
+  reglageArrondiEffectif,
+  serveurAccepteArrondi,
+  seuilArrondi,
+  seuilPetitsRestes,
+} from '../slips/restesArrondi';
+import type { SettlementSlip } from '../slips/slipRecord';
+import type { Treasury } from '../treasury/treasuryRecord';
+import { type OfflinePayment, type ReconciliationAttempt, resteARapprocher } from './offlinePayment';
+
+/** All that the sheet shows and allows while a receipt is settled on a slip, as one function of what was entered and read. */
+
+/** Whether a small gap between slip and receipt is settled as rounding, as far as that was read. */
+export interface RoundingTerms {
+  reading: 'attente' | 'ok' | 'illisible';
+  setting: RoundingSetting;
+  /** The server computer takes such a rounding; null when it does not say. */
+  accepted: boolean | null;
+}
+
+export const TERMS_TO_READ: RoundingTerms = {
+  reading: 'attente',
+  setting: REGLAGE_ARRONDI_PAR_DEFAUT,
+  accepted: null,
+};
+
+/** Each record is null when it could not be read. */
+export const roundingTerms = (company: CompanySettings | null, health: ServerHealth | null): RoundingTerms => ({
+  reading: company ? 'ok' : 'illisible',
+  setting: company ? reglageArrondiEffectif(lireReglageArrondi(company), health) : REGLAGE_ARRONDI_PAR_DEFAUT,
+  accepted: serveurAccepteArrondi(health),
+});
+
+export type CandidateSlip = Pick<SettlementSlip, 'id' | 'number' | 'date' | 'nuBalance' | 'embBalance'>;
+
+export interface ReconciliationFormState {
+  receipt: OfflinePayment;
+  slip: CandidateSlip;
+  /** The customer has another slip to pay. */
+  hasOtherSlip: boolean;
+  typed: TypedAmounts;
+  treasury: Pick<Treasury, 'currency'> | undefined;
+  terms: RoundingTerms;
+  online: boolean;
+  busy: boolean;
+}
+
+export interface ReconciliationForm {
+  /** What the receipt still holds. */
+  remainder: number;
+  due: PartAmounts;
+  max: PartAmounts;
+  /** What is entered for each part. */
+  paid: PartAmounts;
+  total: number;
+  /** Left on the receipt afterwards. */
+  rest: number;
+  /** Slip and receipt are settled at once. The fields for the parts then go. */
+  settlement: Settlement | null;
+  /** The terms of the rounding are still to be read, and matter here. */
+  waiting: boolean;
+  /** Why these amounts cannot leave. */
+  refusal?: string;
+  /** What becomes of the rest. */
+  restNote?: string;
+  /** Why a small gap is not settled. */
+  warning?: string;
+  button: { label: string; enabled: boolean };
+}
+
+/** What is paid on each part, and what is rounded off: above 0 a loss, below 0 a gain. */
+export interface Split {
+  nuAmount: number;
+  embAmount: number;
+  roundNu: number;
+  roundEmb: number;
+}
+
+export interface Settlement extends Split {
+  title: string;
+  /** Beside the amount that the cash box receives. */
+  rounding: { label: string; value: string };
+  explanation: string;
+  /** Where an excess could pay another slip instead. */
+  hint?: string;
+}
+
+export function reconciliationForm(state: ReconciliationFormState): ReconciliationForm {
+  const figures = workOut(state);
+  const { remainder, due, max, paid, total, rest, settles, waiting, refusal } = figures;
+  const { treasury, online, busy } = state;
+  const withinLimits =
+    paid.nu <= max.nu + 0.005 && paid.emb <= max.emb + 0.005 && total <= roundToCent(remainder + 0.005);
+  const sendable = settles || (total > 0 && withinLimits && !refusal && !waiting);
+  return {
+    ...{ remainder, due, max, paid, total, rest, waiting, refusal },
+    settlement: settles ? settlementOf(state, figures) : null,
+    restNote:
+      rest > 0 && !settles && !refusal && !waiting
+        ? 'Le reliquat restera « en attente » — rapprochable plus tard sur un autre bordereau du même client.'
+        : undefined,
+    warning: whyUnsettled(state, figures),
+    button: { label: buttonLabel(state, figures), enabled: sendable && treasury !== undefined && online && !busy },
+  };
+}
+
+// ---------- Choosing and typing ----------
+
+/** The customer's slips that the receipt can pay, the oldest first. Their balances have been worked out before. */
+export const candidateSlips = <Slip extends CandidateSlip & Pick<SettlementSlip, 'clientId' | 'status'>>(
+  slips: readonly Slip[],
+  clientId: string,
+): Slip[] =>
+  slips
+    .filter((slip) => slip.clientId === clientId && slip.status === 'validated')
+    .filter(({ nuBalance, embBalance }) => toNumber(nuBalance) > 0 || toNumber(embBalance) > 0)
+    .sort((a, b) => timeOf(a) - timeOf(b));
+
+const timeOf = ({ date }: CandidateSlip) => Date.parse(date ?? '') || 0;
+
+/** What stands in the fields for the two parts; the empty text for an empty one. */
+export type TypedAmounts = Record<keyof PartAmounts, number | ''>;
+
+/** What a chosen slip fills in: the goods first, then the packaging. */
+export function firstAmounts(receipt: OfflinePayment, slip: CandidateSlip): TypedAmounts {
+  const due = dueOf(slip);
+  const remainder = resteARapprocher(receipt);
+  const nu = Math.min(remainder, due.nu);
+  return { nu: nu || '', emb: Math.min(roundToCent(remainder - nu), due.emb) || '' };
+}
+
+/** Both fields once one was typed in: the other takes what is left, as far as its part owes it. */
+export function enterPart(
+  part: keyof PartAmounts,
+  typed: number | '',
+  { max, remainder }: Pick<ReconciliationForm, 'max' | 'remainder'>,
+): TypedAmounts {
+  const own = typed && Math.min(typed, max[part]);
+  const left = roundToCent(remainder - toNumber(own));
+  return part === 'nu'
+    ? { nu: own, emb: Math.min(max.emb, left) || '' }
+    : { nu: Math.min(max.nu, left) || '', emb: own };
+}
+
+// ---------- Amounts ----------
+
+type Figures = ReturnType<typeof workOut>;
+
+function workOut({ receipt, slip, typed, treasury, terms, online }: ReconciliationFormState) {
+  const { setting, reading, accepted } = terms;
+  const remainder = resteARapprocher(receipt);
+  const due = dueOf(slip);
+  const totalDue = roundToCent(due.nu + due.emb);
+  const gap = roundToCent(totalDue - remainder);
+  const paid = { nu: toNumber(typed.nu), emb: toNumber(typed.emb) };
+  const total = roundToCent(paid.nu + paid.emb);
+  const rest = Math.max(0, roundToCent(remainder - total));
+  const threshold = seuilArrondi(setting);
+
+  const overpaid = overpaidPart(slip);
+  const wholeCurrency = treasury !== undefined && deviseSansDecimales(treasury.currency);
+  const isRoundable = totalDue > 0 && ecartArrondissable(gap, threshold);
+  const mayRound = setting.enabled && wholeCurrency && !overpaid;
+  const settles = mayRound && isRoundable && (accepted === true || ecartDansReglage(gap, setting));
+  const objection = remainderObjection(total, rest, roundToCent(totalDue - total), threshold);
+  const rounded = roundedToHundred(totalDue, setting);
+  /** The sum was paid as the company rounds it, into a cash box that does not round. */
+  const isPaidRounded =
+    setting.enabled && !wholeCurrency && !overpaid && rounded !== totalDue && Math.abs(remainder - rounded) < 0.5;
+  return {
+    ...{
+      remainder,
+      due,
+      totalDue,
+      gap,
+      paid,
+      total,
+      rest,
+      overpaid,
+      wholeCurrency,
+      isRoundable,
+      isPaidRounded,
+      settles,
+    },
+    max: { nu: Math.min(due.nu, remainder), emb: Math.min(due.emb, remainder) },
+    refusal: mayRound && reading === 'ok' && accepted === true && !settles ? objection : undefined,
+    waiting:
+      online &&
+      reading === 'attente' &&
+      !overpaid &&
+      (treasury === undefined || wholeCurrency) &&
+      (isRoundable || objection !== undefined),
+  };
+}
+
+export const dueOf = ({ nuBalance, embBalance }: CandidateSlip): PartAmounts => ({
+  nu: Math.max(0, roundToCent(toNumber(nuBalance))),
+  emb: Math.max(0, roundToCent(toNumber(embBalance))),
+});
+
+function overpaidPart({ nuBalance, embBalance }: CandidateSlip): { part: keyof PartAmounts; amount: number } | null {
+  const nu = roundToCent(toNumber(nuBalance));
+  const emb = roundToCent(toNumber(embBalance));
+  if (nu < -0.005) return { part: 'nu', amount: -nu };
+  return emb < -0.005 ? { part: 'emb', amount: -emb } : null;
+}
+
+/**
+ * All of the receipt goes onto the slip. The goods are paid first; what is missing is a loss, and an excess is a gain that
+ * the goods payment brings.
+ */
+export function splitRemainder(remainder: number, due: PartAmounts): Split {
+  const excess = Math.max(0, roundToCent(remainder - due.nu - due.emb));
+  const nuAmount = roundToCent(Math.min(remainder, due.nu) + excess);
+  const embAmount = roundToCent(remainder - nuAmount);
+  return {
+    ...{ nuAmount, embAmount },
+    roundNu: roundToCent(due.nu - nuAmount),
+    roundEmb: roundToCent(due.emb - embAmount),
+  };
+}
+
+/** Whether the company's own rounding to the hundred allows for the gap: older server computers take no other. */
+export function ecartDansReglage(gap: number, { downBelow, upFrom }: RoundingSetting): boolean {
+  const cents = roundToCent(gap);
+  if (!ecartArrondissable(cents, 100) || Math.abs(cents) <= 0.5) return false;
+  return cents > 0 ? cents < Math.min(downBelow, 100) : -cents <= 100 - Math.min(upFrom, 100) + 0.5;
+}
+
+function roundedToHundred(due: number, { downBelow, upFrom }: RoundingSetting): number {
+  const whole = Math.round(due);
+  const over = whole % 100;
+  if (over === 0) return whole;
+  if (over < downBelow) return whole - over;
+  return over >= upFrom ? whole - over + 100 : whole;
+}
+
+/** A remainder below the threshold is left neither on the receipt nor on the slip. */
+function remainderObjection(total: number, rest: number, slipRest: number, threshold: number): string | undefined {
+  if (total <= 0 || rest <= 0.005) return undefined;
+  const limit = amount(seuilPetitsRestes());
+  if (ecartArrondissable(rest, threshold)) {
+    return `Il resterait ${amount(rest)} sur l’encaissement : un reste de moins de ${limit} n’est plus gardé. Rapprochez tout le montant, ou laissez au moins ${limit}.`;
+  }
+  if (slipRest > 0.005 && ecartArrondissable(slipRest, threshold)) {
+    return `Il resterait ${amount(slipRest)} à payer sur ce bordereau : un reste de moins de ${limit} n’est plus laissé. Rapprochez tout le solde de ce poste.`;
+  }
+  return undefined;
+}
+
+// ---------- What the sheet says ----------
+
+function settlementOf({ slip, hasOtherSlip }: ReconciliationFormState, figures: Figures): Settlement {
+  const { due, totalDue, remainder, gap } = figures;
+  const size = amount(Math.abs(gap));
+  const number = slip.number || slip.id;
+  const split = splitRemainder(remainder, due);
+  const title = msgSeuilArrondi();
+  if (gap > 0) {
+    return {
+      ...{ ...split, title, rounding: { label: "Perte d'arrondi", value: `-${size}` } },
+      explanation: `Solde dû ${amount(totalDue)} → encaissé ${amount(remainder)}. Le bordereau ${number} et l’encaissement seront soldés (NU et Emballage à 0) : la caisse reçoit le cash encaissé, l’écart de ${size} est une perte d’arrondi, tracée, sans mouvement de caisse.`,
+    };
+  }
+  return {
+    ...{ ...split, title, rounding: { label: "Gain d'arrondi", value: `+${size}` } },
+    explanation: `Solde dû ${amount(totalDue)} → encaissé ${amount(remainder)}. Le bordereau ${number} et l’encaissement seront soldés (NU et Emballage à 0) : la caisse reçoit le cash encaissé, l’écart de ${size} est un gain d’arrondi, tracé, sans mouvement de caisse.`,
+    hint: hasOtherSlip
+      ? `Ce client a un autre bordereau en cours : pour que l’excédent de ${size} serve à le payer au lieu d’être un gain d’arrondi, touchez « Changer de bordereau » et rapprochez d’abord cet autre bordereau.`
+      : undefined,
+  };
+}
+
+function whyUnsettled({ treasury, terms }: ReconciliationFormState, figures: Figures): string | undefined {
+  const { gap, isRoundable, isPaidRounded, settles, wholeCurrency, overpaid } = figures;
+  const isSmallGap = isRoundable || (isPaidRounded && treasury !== undefined);
+  if (!isSmallGap || settles || terms.reading === 'attente') return undefined;
+  const size = amount(Math.abs(gap));
+  if (terms.reading === 'illisible') {
+    return `Le réglage « Arrondi des règlements » n’a pas pu être lu : l’écart de ${size} n’est pas soldé tout seul. Rapprochement normal possible, ou fermez puis rouvrez la feuille avec une connexion stable.`;
+  }
+  if (!terms.setting.enabled || !treasury) return undefined;
+  if (!wholeCurrency) {
+    const currency = treasury.currency || '?';
+    return `Caisse en ${currency}, une devise à centimes : aucun arrondi, le paiement se rapproche au centime près (l’écart de ${withCents(gap, currency)} n’est pas soldé tout seul).`;
+  }
+  if (overpaid) {
+    return overpaid.part === 'nu'
+      ? `Ce bordereau porte un trop-perçu de ${amount(overpaid.amount)} sur le NU : l’écart n’est pas soldé tout seul (rapprochement normal).`
+      : `Ce bordereau porte un trop-perçu de ${amount(overpaid.amount)} sur l’Emballage : l’écart n’est pas soldé tout seul (rapprochement normal).`;
+  }
+  return terms.accepted === false
+    ? `Écart de ${size} : le poste serveur est d’une version d’avant la 2.0.33, qui refuse un tel arrondi. Mettez d’abord le poste serveur à jour ; en attendant, rapprochement normal (l’écart reste à solder).`
+    : `Écart de ${size} : la version du poste serveur n’a pas pu être lue, l’écart n’est pas soldé tout seul. Rapprochement normal possible, ou fermez puis rouvrez la feuille avec une connexion stable.`;
+}
+
+/** 1 234,50 EUR; a currency that is not known is left out. */
+function withCents(gap: number, currency: string): string {
+  const [whole, cents] = Math.abs(gap).toFixed(2).split('.');
+  const value = `${formatNombre(Number(whole))},${cents}`;
+  return currency === '?' ? value : `${value} ${currency}`;
+}
+
+function buttonLabel({ busy }: ReconciliationFormState, { settles, waiting, remainder, total }: Figures): string {
+  if (busy) return 'Envoi…';
+  if (settles) return `Arrondir et solder ${amount(remainder)}`;
+  return waiting ? MSG_LECTURE_REGLAGE : `Rapprocher ${amount(total)}`;
+}
+
+// ---------- An attempt that was interrupted ----------
+
+/** What is known of it, and what resuming it does. */
+export function resumeTexts({ nuAmount, embAmount, slipNumber, isRounding, roundNu, roundEmb }: ReconciliationAttempt) {
+  const text = `Un rapprochement de ${amount(nuAmount + embAmount)} vers le bordereau ${slipNumber} a été lancé mais jamais confirmé (NU ${amount(nuAmount)} · Emb ${amount(embAmount)}). La reprise vérifie d’abord au serveur : ce qui y est déjà est compté sans rien renvoyer ; seule une part manquante est envoyée, avec une caisse.`;
+  const rounding = isRounding ? roundToCent(toNumber(roundNu) + toNumber(roundEmb)) : 0;
+  if (rounding === 0) return [text];
+  return [
+    text,
+    rounding < 0
+      ? `Écart soldé tout seul par cette reprise : gain d’arrondi de ${amount(-rounding)} (tracé sur le bordereau, sans mouvement de caisse).`
+      : `Écart soldé tout seul par cette reprise : perte d’arrondi de ${amount(rounding)} (tracée sur le bordereau, sans mouvement de caisse).`,
+  ];
+}

@@ -1,0 +1,251 @@
+import { useState } from 'react';
+import { useEcriture } from '../journal/useEcriture';
+import { AmountInput } from '../kit/AmountInput';
+import { formatMontant } from '../kit/amount';
+import { BottomSheet } from '../kit/BottomSheet';
+import { Button } from '../kit/Button';
+import { Chip } from '../kit/Chip';
+import { toNumber } from '../kit/cents';
+import { formatAriary } from '../kit/formats';
+import { tapFeedback } from '../kit/gestures';
+import { Icon } from '../kit/icons';
+import { Note } from '../kit/Note';
+import { Name, Num } from '../kit/Num';
+import { TabBar } from '../kit/TabBar';
+import { BanknoteCount, useBanknotes } from './BanknoteCount';
+import { closingRequest, countedBanknotes, countedTotal } from './banknotes';
+import { DestinationField } from './DestinationField';
+import { printClosingPreview, type TicketPaper } from './printSession';
+import { balanceGap } from './session';
+import { TreasuryPrintSheet } from './TreasuryMenus';
+import { type Treasury, treasuryType } from './treasuryRecord';
+import { closeTreasury } from './treasuryWrites';
+import { useTreasurySend } from './useTreasurySend';
+import './CloseTreasurySheet.css';
+
+interface CloseTreasurySheetProps {
+  treasury: Treasury;
+  /** Where the money may go. */
+  transferTargets: readonly Treasury[];
+  onSuccess: () => void;
+  onClose: () => void;
+}
+
+/** Ends the session of a cash box: the money that is found in it goes to another one. */
+export function CloseTreasurySheet({ treasury, transferTargets, onSuccess, onClose }: CloseTreasurySheetProps) {
+  const { id, name, currency } = treasury;
+  useEcriture(true, 'cloture', id);
+  const { busy, alert, showAlert, close, send } = useTreasurySend({ onSuccess, onClose });
+
+  const isCash = (treasury.type || 'cash') === 'cash';
+  const [mode, setMode] = useState<'amount' | 'billetage'>(isCash ? 'billetage' : 'amount');
+  const [typed, setTyped] = useState<number | ''>('');
+  const banknotes = useBanknotes(isCash);
+  const [destinationId, setDestinationId] = useState('');
+  const [isPrinting, setPrinting] = useState<'choosing' | 'preparing'>();
+
+  const isCounted = mode === 'billetage';
+  const found = isCounted ? countedTotal(banknotes.rows, banknotes.counts) : Number(typed);
+  const expected = toNumber(treasury.balance);
+  const hasFunds = found > 0;
+  const missing = whatIsMissing({
+    isTyped: isCounted || typed !== '',
+    lacksDestination: hasFunds && !destinationId,
+    hasTargets: transferTargets.length > 0,
+  });
+
+  const record = () =>
+    send(() => closeTreasury(treasury, closingRequest(id, isCounted ? banknotes : found, destinationId)), {
+      failure: 'Erreur lors de la clôture',
+    });
+  const print = async (paper: TicketPaper) => {
+    setPrinting('preparing');
+    const denominations = isCounted ? countedBanknotes(banknotes.rows, banknotes.counts, currency) : undefined;
+    await printClosingPreview(treasury, { actualBalance: found, denominations }, paper);
+    setPrinting(undefined);
+  };
+
+  return (
+    <BottomSheet
+      open
+      onClose={close}
+      title="Clôturer la caisse"
+      initialHeightPct={92}
+      alerte={alert}
+      footer={
+        <>
+          {(isCounted || typed !== '') && (
+            <div className="count-total">
+              <p className="total-line">
+                <span>{isCounted ? 'Total compté' : 'Solde réel'}</span>
+                <b>
+                  <Num>{formatAriary(found)}</Num>
+                </b>
+              </p>
+              {(hasFunds || !isCounted) && <Gap amount={balanceGap(found, expected)} />}
+            </div>
+          )}
+          <Button look="main" icon="close-treasury" busy={busy} disabled={missing !== undefined} onClick={record}>
+            {busy ? (
+              'Clôture…'
+            ) : (
+              <>
+                Clôturer <Num>({formatAriary(found)})</Num>
+              </>
+            )}
+          </Button>
+          {missing && !busy && <p className="field__help">{missing}</p>}
+        </>
+      }
+    >
+      <div className="subject">
+        <p className="subject__name clamp-2">
+          <Name>{name}</Name>
+        </p>
+        <p className="subject__line">
+          <span>{treasuryType(treasury).label}</span> · <span>Solde : </span>
+          <Num>{formatAriary(expected)}</Num>
+        </p>
+      </div>
+      {isCash && (
+        <TabBar
+          label="Solde réel"
+          options={[
+            { value: 'amount', label: 'Saisie directe' },
+            { value: 'billetage', label: 'Billetage' },
+          ]}
+          value={mode}
+          onChange={setMode}
+        />
+      )}
+      {isCounted ? (
+        <BanknoteCount {...banknotes} currency={currency} />
+      ) : (
+        <AmountInput
+          label="Solde réel constaté"
+          value={typed}
+          onChange={(amount) => {
+            showAlert();
+            setTyped(amount);
+          }}
+          placeholder={formatMontant(expected)}
+          action={{
+            label: (
+              <>
+                Utiliser le solde théorique : <Num>{formatAriary(expected)}</Num>
+              </>
+            ),
+            onClick: () => setTyped(Math.round(expected)),
+          }}
+          autoFocus
+        />
+      )}
+      {hasFunds && transferTargets.length > 0 && (
+        <Destination
+          targets={transferTargets}
+          chosen={transferTargets.find((target) => target.id === destinationId)}
+          onChoose={setDestinationId}
+        />
+      )}
+      {hasFunds && transferTargets.length === 0 && <NoDestination />}
+      {hasFunds && (
+        <Button icon="print" busy={isPrinting === 'preparing'} disabled={busy} onClick={() => setPrinting('choosing')}>
+          {isPrinting === 'preparing' ? 'Préparation…' : 'Aperçu / Imprimer la fiche'}
+        </Button>
+      )}
+      {isPrinting === 'choosing' && (
+        <TreasuryPrintSheet
+          title="Format d'impression"
+          text="Aperçu de la fiche de recette avec les valeurs actuelles (avant validation)."
+          onPrint={print}
+          onClose={() => setPrinting(undefined)}
+        />
+      )}
+    </BottomSheet>
+  );
+}
+
+/** What the user has to do before he can close, if anything. */
+function whatIsMissing(closing: { isTyped: boolean; lacksDestination: boolean; hasTargets: boolean }) {
+  if (!closing.isTyped) return 'Saisis le solde réel pour clôturer';
+  if (!closing.lacksDestination) return undefined;
+  return closing.hasTargets ? 'Sélectionne une caisse destinataire' : 'Aucune caisse destinataire disponible';
+}
+
+/** Above 0 there is more money than there should be. */
+function Gap({ amount }: { amount: number }) {
+  const shown = <Num>{formatAriary(amount)}</Num>;
+  if (amount === 0) return <Chip tone="success">✓ Comptage exact {shown}</Chip>;
+  if (amount < 0) return <Chip tone="danger">↓ Manque {shown}</Chip>;
+  return (
+    <Chip tone="warning">
+      ↑ Excédent <Num>+{formatAriary(amount)}</Num>
+    </Chip>
+  );
+}
+
+interface DestinationProps {
+  targets: readonly Treasury[];
+  chosen: Treasury | undefined;
+  onChoose: (id: string) => void;
+}
+
+/** Where the money of the closed cash box goes. */
+function Destination({ targets, chosen, onChoose }: DestinationProps) {
+  const [isUnfolded, setUnfolded] = useState(true);
+  return (
+    <section className="stack">
+      <button
+        type="button"
+        className="card__head unfold tap"
+        aria-expanded={isUnfolded}
+        onClick={(e) => {
+          tapFeedback(e, 8);
+          setUnfolded(!isUnfolded);
+        }}
+      >
+        <Icon name="transfer" />
+        <span className="card__title">Transférer le solde vers une autre caisse</span>
+        <Icon name={isUnfolded ? 'fold' : 'unfold'} />
+      </button>
+      {isUnfolded && (
+        <>
+          <p className="is-soft">Crée un transfert en attente. Le destinataire devra le valider.</p>
+          <DestinationField
+            label="Caisse destinataire"
+            placeholder="⚠ Sélectionner une caisse (obligatoire)"
+            title="Caisse destinataire (transfert)"
+            targets={targets}
+            chosen={chosen}
+            onChoose={onChoose}
+            error={!chosen}
+          />
+        </>
+      )}
+      {!chosen && (
+        <Note
+          tone="warning"
+          title="Caisse avec solde > 0 :"
+          text="sélectionnez une caisse destinataire pour transférer les fonds. Sans transfert, la traçabilité du solde est perdue (drift BDD)."
+        />
+      )}
+    </section>
+  );
+}
+
+const NoDestination = () => (
+  <Note
+    tone="warning"
+    title="Aucune caisse ouverte disponible"
+    text={
+      <>
+        Pour clôturer une caisse avec solde, le système doit savoir où transférer les fonds. Tu peux :
+        <ul className="points">
+          <li>Demander à un collègue d'ouvrir sa caisse</li>
+          <li>Ouvrir une autre caisse (Dépôt / Banque) toi-même</li>
+          <li>Annuler la clôture si tout va bien</li>
+        </ul>
+      </>
+    }
+  />
+);

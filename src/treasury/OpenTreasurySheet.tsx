@@ -1,0 +1,121 @@
+import { useState } from 'react';
+import { useEcriture } from '../journal/useEcriture';
+import { AmountInput } from '../kit/AmountInput';
+import { ajouterArrondi } from '../kit/amount';
+import { BottomSheet } from '../kit/BottomSheet';
+import { Button, SmallButton } from '../kit/Button';
+import { toNumber } from '../kit/cents';
+import { formatAriary, formatNombre } from '../kit/formats';
+import { Note } from '../kit/Note';
+import { Name, Num } from '../kit/Num';
+import type { Treasury } from './treasuryRecord';
+import { openTreasury } from './treasuryWrites';
+import { useTreasurySend } from './useTreasurySend';
+
+interface OpenTreasurySheetProps {
+  treasury: Treasury;
+  onSuccess: () => void;
+  onClose: () => void;
+}
+
+const HIGHEST_BALANCE = 999_000_000;
+const USUAL_FUNDS = [0, 50_000, 100_000, 200_000, 500_000];
+
+/** Starts a session of a cash box with the money that lies in it. */
+export function OpenTreasurySheet({ treasury, onSuccess, onClose }: OpenTreasurySheetProps) {
+  useEcriture(true, 'ouverture', treasury.id);
+  const { busy, alert, showAlert, close, send } = useTreasurySend({ onSuccess, onClose });
+  /** Nothing until the user says something: an empty field is a fund of 0 too. */
+  const [fund, setFund] = useState<number | ''>();
+  // What came back from a closing whose transfer was refused stays in the cash box.
+  const leftover = toNumber(treasury.balance);
+  const total = leftover + Number(fund ?? 0);
+
+  const enter = (typed: number | '') => {
+    const isTooHigh = leftover + Number(typed) > HIGHEST_BALANCE;
+    showAlert(isTooHigh ? `Montant trop élevé (max ${formatNombre(HIGHEST_BALANCE)} Ar)` : undefined);
+    setFund(isTooHigh ? (fund ?? '') : typed);
+  };
+  const open = () =>
+    send(() => openTreasury(treasury, ajouterArrondi(leftover, Number(fund ?? 0))), {
+      failure: "Erreur lors de l'ouverture",
+    });
+
+  return (
+    <BottomSheet
+      open
+      onClose={close}
+      title="Ouvrir la caisse"
+      initialHeightPct={leftover > 0 ? 88 : 62}
+      alerte={alert}
+      footer={
+        <Button
+          look="main"
+          tone="success"
+          icon="open-treasury"
+          busy={busy}
+          disabled={total > HIGHEST_BALANCE || (fund === undefined && leftover <= 0)}
+          onClick={open}
+        >
+          {busy ? (
+            'Ouverture…'
+          ) : (
+            <>
+              Ouvrir avec <Num>{formatAriary(total)}</Num>
+            </>
+          )}
+        </Button>
+      }
+    >
+      <div className="subject">
+        <p className="subject__name clamp-2">
+          <Name>{treasury.name}</Name>
+        </p>
+        <p className="subject__line">Vous allez ouvrir cette caisse pour démarrer une session.</p>
+      </div>
+      {leftover > 0 && (
+        <Note
+          tone="info"
+          icon="treasury"
+          title={
+            <>
+              Solde récupéré <Num>{formatAriary(leftover)}</Num>
+            </>
+          }
+          text={
+            <>
+              Fonds revenus en caisse suite à un transfert de clôture annulé ou rejeté. Ce montant sera{' '}
+              <strong>conservé</strong> et ajouté au fond que vous saisissez ci-dessous.
+            </>
+          }
+        />
+      )}
+      <AmountInput
+        label={leftover > 0 ? 'Apport supplémentaire' : 'Fond de caisse initial'}
+        help={
+          leftover > 0
+            ? 'Montant supplémentaire que vous apportez. Peut être 0 si vous reprenez seulement le solde récupéré.'
+            : "Montant en espèces présent dans la caisse au moment de l'ouverture."
+        }
+        value={fund ?? ''}
+        onChange={enter}
+        autoFocus
+      />
+      {leftover > 0 && (
+        <p className="total-line">
+          <span>Solde d'ouverture</span>
+          <b>
+            <Num>{formatAriary(total)}</Num>
+          </b>
+        </p>
+      )}
+      <div className="chips">
+        {USUAL_FUNDS.map((amount) => (
+          <SmallButton key={amount} pressed={fund === amount} onClick={() => setFund(amount)}>
+            <Num>{formatAriary(amount)}</Num>
+          </SmallButton>
+        ))}
+      </div>
+    </BottomSheet>
+  );
+}

@@ -1,0 +1,281 @@
+import { type ReactNode, useState } from 'react';
+import { useEcriture } from '../journal/useEcriture';
+import { BottomSheet } from '../kit/BottomSheet';
+import { Button } from '../kit/Button';
+import { Chip } from '../kit/Chip';
+import { sameAmount, toNumber } from '../kit/cents';
+import { DetailSection, InfoRow } from '../kit/DetailSection';
+import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
+import { formatAriary, formatDate, formatHeure, formatNombre } from '../kit/formats';
+import { Icon, type IconName } from '../kit/icons';
+import { Note } from '../kit/Note';
+import { Name, Num } from '../kit/Num';
+import { recordPath } from '../kit/reads';
+import { isTrue } from '../kit/recordValues';
+import { useEditedRecord } from '../kit/useEditedRecord';
+import { useRead } from '../kit/useRead';
+import { apiRequest } from '../link/apiRequest';
+import { usePermissions } from '../shell/rights';
+import { transferBanknotes } from './banknotes';
+import { DestinationField } from './DestinationField';
+import type { Treasury, TreasuryReceipt, TreasuryTransfer } from './treasuryRecord';
+import { checkDestination, decideTransfer, redirectTransfer, type TransferAction } from './treasuryWrites';
+import { useTreasurySend } from './useTreasurySend';
+import './TransferDecisionSheet.css';
+
+interface TransferActionLook {
+  title: string;
+  text: string;
+  button: string;
+  whileBusy: string;
+  icon: IconName;
+  /** Red without one. */
+  tone?: 'warning';
+  /** The money goes back where it came from. */
+  isIrreversible?: true;
+}
+
+export const TRANSFER_ACTIONS: Record<TransferAction, TransferActionLook> = {
+  validate: {
+    title: 'Valider la réception du transfert',
+    text: 'Confirmez la réception des fonds — le solde de la caisse destination sera crédité.',
+    button: 'Confirmer',
+    whileBusy: 'Validation…',
+    icon: 'tick',
+  },
+  reject: {
+    title: 'Refuser le transfert',
+    text: 'Les fonds seront recrédités sur la caisse source. Cette action est irréversible.',
+    button: 'Refuser',
+    whileBusy: 'Refus…',
+    icon: 'refusal',
+    tone: 'warning',
+    isIrreversible: true,
+  },
+  cancel: {
+    title: 'Annuler le transfert',
+    text: 'Les fonds seront recrédités sur votre caisse. Cette action est irréversible.',
+    button: 'Confirmer',
+    whileBusy: 'Annulation…',
+    icon: 'refusal',
+    tone: 'warning',
+    isIrreversible: true,
+  },
+};
+
+interface TransferDecisionSheetProps {
+  transfer: TreasuryTransfer;
+  action: TransferAction;
+  /** Those that the user may use. */
+  treasuries: readonly Treasury[];
+  onSuccess: () => void;
+  onClose: () => void;
+}
+
+/** Confirms that the money of a transfer has arrived, or sends it back. */
+export function TransferDecisionSheet({ transfer, ...decision }: TransferDecisionSheetProps) {
+  const { record = transfer, relire } = useEditedRecord('treasury_transfers', transfer);
+  return (
+    <DocumentLockBlocker
+      docType="treasuryTransfer"
+      docId={transfer.id}
+      title="Transfert inter-caisses"
+      onBlocked={decision.onClose}
+      relire={relire}
+    >
+      <Decision {...decision} transfer={record} relire={relire} />
+    </DocumentLockBlocker>
+  );
+}
+
+interface DecisionProps extends TransferDecisionSheetProps {
+  relire: () => Promise<boolean>;
+}
+
+function Decision({ transfer, action, treasuries, relire, onSuccess, onClose }: DecisionProps) {
+  const { id, fromTreasuryId, toTreasuryId } = transfer;
+  const isValidation = action === 'validate';
+  const isClosing = transfer.transferType === 'closure';
+  const look = TRANSFER_ACTIONS[action];
+  useEcriture(true, `transfert-${action}`, id);
+  useEcriture(true, 'transfert-destination', id);
+  const { busy, alert, showAlert, close, send } = useTreasurySend({ onSuccess, onClose });
+  const receiptId = transfer.receiptId ?? '';
+  const { data: receipt } = useRead({
+    of: receiptId,
+    read: () => apiRequest<TreasuryReceipt | null>(recordPath('treasury_receipts', receiptId)),
+  });
+
+  const mayRedirect = usePermissions().isAdmin && isValidation;
+  /** Another destination, chosen in place of the one that the transfer had then. */
+  const [redirection, setRedirection] = useState({ from: toTreasuryId, to: toTreasuryId });
+  const destinationId = redirection.from === toTreasuryId ? redirection.to : toTreasuryId;
+  const isRedirected = destinationId !== toTreasuryId;
+  const treasury = (wanted: string) => treasuries.find((known) => known.id === wanted);
+  const nameOf = (wanted: string) => <Name>{treasury(wanted)?.name || wanted || '—'}</Name>;
+
+  const texts = { failure: 'Erreur — veuillez réessayer', timeoutText: 'Délai dépassé — réessayez' };
+  const decide = () => {
+    const destination = treasury(toTreasuryId);
+    if (isValidation && destination && !isTrue(destination.isOpen)) {
+      return showAlert('La caisse destination est fermée — demandez sa réouverture avant de valider la réception.');
+    }
+    send(async () => {
+      if (isValidation) await checkDestination(transfer, relire);
+      await decideTransfer(transfer, action);
+    }, texts);
+  };
+
+  return (
+    <BottomSheet
+      open
+      onClose={close}
+      title={look.title}
+      initialHeightPct={92}
+      alerte={alert}
+      footer={
+        <div className="buttons">
+          <Button disabled={busy} onClick={close}>
+            Retour
+          </Button>
+          {isRedirected ? (
+            <Button
+              look="main"
+              tone="warning"
+              icon="save"
+              busy={busy}
+              onClick={() => send(() => redirectTransfer(transfer, destinationId), texts)}
+            >
+              {busy ? 'Enregistrement…' : 'Enregistrer'}
+            </Button>
+          ) : (
+            <Button look="main" tone={look.tone} icon={look.icon} busy={busy} onClick={decide}>
+              {busy ? look.whileBusy : look.button}
+            </Button>
+          )}
+        </div>
+      }
+    >
+      <p className={look.tone ? `is-${look.tone}` : 'is-soft'}>{look.text}</p>
+      <div className="subject">
+        <p className="subject__line">Montant transféré</p>
+        <p className="hero__amount">
+          <Num>{formatAriary(transfer.amount)}</Num>
+        </p>
+        {isClosing && <Chip tone="warning">CLÔTURE — Transfert de clôture de caisse</Chip>}
+      </div>
+      <div className="transfer-way">
+        <div>
+          <p className="caps">Source</p>
+          <p className="clamp-2">{nameOf(fromTreasuryId)}</p>
+        </div>
+        <Icon name="forward" />
+        <div className={isRedirected ? 'is-redirected' : isValidation ? 'is-credited' : undefined}>
+          <p className="caps">{isRedirected ? 'Destination (modifiée)' : 'Destination'}</p>
+          <p className="clamp-2">{nameOf(destinationId)}</p>
+        </div>
+      </div>
+      {mayRedirect && (
+        <div>
+          <DestinationField
+            label="Rediriger vers une autre caisse"
+            placeholder="— Choisir une caisse —"
+            title="Rediriger vers une caisse"
+            targets={redirectTargets(treasuries, transfer)}
+            chosen={treasury(destinationId)}
+            onChoose={(to) => setRedirection({ from: toTreasuryId, to })}
+            disabled={busy}
+          />
+          <p className="field__help">
+            {isRedirected
+              ? 'Appuyez sur « Enregistrer » pour sauvegarder la nouvelle destination — aucune réception, le transfert reste en attente.'
+              : 'Admin : vous pouvez rediriger ce transfert vers une autre caisse avant de le réceptionner.'}
+          </p>
+        </div>
+      )}
+      <div className="card card--rows">
+        <InfoRow label="Description" value={<Name>{transfer.description || '—'}</Name>} />
+        <InfoRow label="Créé par" value={<Name>{transfer.createdByUserName || '—'}</Name>} />
+        <InfoRow
+          label="Date de création"
+          value={<Num>{`${formatDate(transfer.createdAt)} ${formatHeure(transfer.createdAt)}`.trimEnd()}</Num>}
+        />
+      </div>
+      {receipt && <ClosingCount receipt={receipt} amount={transfer.amount} />}
+      {isClosing && look.isIrreversible && (
+        <Note
+          tone="warning"
+          text="Ce transfert provient d'une clôture de caisse. L'annuler marquera la fiche de recette liée comme annulée."
+        />
+      )}
+    </BottomSheet>
+  );
+}
+
+/** Open treasuries other than the source. The present destination is among them in any case. */
+function redirectTargets(treasuries: readonly Treasury[], transfer: TreasuryTransfer): Treasury[] {
+  const open = treasuries.filter(({ id, isOpen }) => isTrue(isOpen) && id !== transfer.fromTreasuryId);
+  const isListed = open.some(({ id }) => id === transfer.toTreasuryId);
+  return isListed ? open : [...treasuries.filter(({ id }) => id === transfer.toTreasuryId), ...open];
+}
+
+/** The banknotes that come with the transfer, and the sums of the session that they were counted after. */
+function ClosingCount({ receipt, amount }: { receipt: TreasuryReceipt; amount: number }) {
+  const { rows, count, total } = transferBanknotes(receipt);
+  if (rows.length === 0) return null;
+  const isOther = !sameAmount(total, amount);
+  const gap = toNumber(receipt.difference);
+  const sums: [label: string, amount: ReactNode][] = [
+    ['Total entrées', <>+{formatAriary(receipt.totalIn)}</>],
+    ['Total sorties', <>−{formatAriary(receipt.totalOut)}</>],
+    ['Solde attendu', formatAriary(receipt.expectedBalance)],
+    ['Solde réel (billetage)', formatAriary(receipt.actualBalance)],
+  ];
+  return (
+    <DetailSection title="Billetage" text={`${count} coupure(s)`}>
+      <ul className="facts closing-count">
+        {rows.map((row) => (
+          <li key={row.value}>
+            <span>
+              <Num>{formatAriary(row.value)}</Num>
+            </span>
+            <Num className="is-soft">× {formatNombre(row.count)}</Num>
+            <b>
+              <Num>{formatAriary(row.value * row.count)}</Num>
+            </b>
+          </li>
+        ))}
+      </ul>
+      <dl className="facts">
+        <div className={isOther ? 'facts__sum is-warning' : 'facts__sum'}>
+          <dt>Total billetage</dt>
+          <dd>
+            <Num>{formatAriary(total)}</Num>
+            {isOther && ' ⚠ ≠ montant'}
+          </dd>
+        </div>
+        {sums.map(([label, shown]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>
+              <Num>{shown}</Num>
+            </dd>
+          </div>
+        ))}
+        <div className={`facts__sum is-${gap === 0 ? 'success' : gap > 0 ? 'warning' : 'danger'}`}>
+          <dt>{gap === 0 ? 'Écart' : gap > 0 ? 'Excédent' : 'Manque'}</dt>
+          <dd>
+            {gap === 0 ? (
+              "— Pas d'écart"
+            ) : (
+              <Num>
+                {gap > 0 && '+'}
+                {formatAriary(gap)}
+              </Num>
+            )}
+          </dd>
+        </div>
+      </dl>
+    </DetailSection>
+  );
+}

@@ -1,0 +1,113 @@
+import { useState } from 'react';
+import { useParams } from 'react-router';
+import { IconButton } from '../kit/Button';
+import { EmptyState } from '../kit/EmptyState';
+import { useGo } from '../kit/go';
+import { ListSkeleton } from '../kit/ListSkeleton';
+import { Name } from '../kit/Num';
+import { useReloadOnReconnect } from '../kit/online';
+import { PageHeader } from '../kit/PageHeader';
+import { PullToRefresh } from '../kit/PullToRefresh';
+import { isTrue } from '../kit/recordValues';
+import { usePermissions } from '../shell/rights';
+import { useTreasuryDeletion } from './deleteTreasury';
+import { TreasuryContent } from './TreasuryContent';
+import { type TreasurySheet, TreasurySheets } from './TreasurySheets';
+import { treasuryType } from './treasuryRecord';
+import { usePendingTransfers, useTreasuries, useTreasury, useTreasuryMovements } from './useTreasuries';
+
+/** One cash box or account: its money, what can be done with it, and what happened to it. */
+export function TreasuryDetail() {
+  const { id = '' } = useParams();
+  return <TreasuryPage key={id} id={id} />;
+}
+
+function TreasuryPage({ id }: { id: string }) {
+  const { treasury, loading, error, refresh: refreshTreasury } = useTreasury(id);
+  const movements = useTreasuryMovements(id);
+  const pending = usePendingTransfers(id);
+  const { all, accessible } = useTreasuries();
+  const refresh = () => Promise.all([refreshTreasury(), movements.refresh(), pending.refresh()]);
+  useReloadOnReconnect(error !== null, refresh);
+
+  const [sheet, setSheet] = useState<TreasurySheet>();
+  const { can } = usePermissions();
+  const go = useGo();
+  const deletion = useTreasuryDeletion(() => go('/tresorerie', { replace: true }));
+
+  if (!treasury && loading) {
+    return (
+      <main className="page">
+        <PageHeader title="Caisse" subtitle="Chargement…" showBack />
+        <div className="scroll list">
+          <ListSkeleton rows={6} />
+        </div>
+      </main>
+    );
+  }
+  const isRead = treasury !== null && error === null;
+  return (
+    <main className="page">
+      {isRead ? (
+        <>
+          <PageHeader
+            title={<Name className="clamp-2 treasury-name">{treasury.name}</Name>}
+            subtitle={`${treasuryType(treasury).label} · ${isTrue(treasury.isOpen) ? 'Ouverte' : 'Fermée'}`}
+            showBack
+            rightAction={
+              <>
+                <IconButton icon="print" label="Imprimer" onClick={() => setSheet({ name: 'print' })} />
+                <IconButton icon="refresh" label="Rafraîchir" onClick={refresh} />
+                {(can('treasury:edit') || can('treasury:delete')) && (
+                  <IconButton
+                    icon="other-actions"
+                    label="Plus d'actions"
+                    onClick={() => setSheet({ name: 'config' })}
+                  />
+                )}
+              </>
+            }
+          />
+          <PullToRefresh onRefresh={refresh} className="stack">
+            <TreasuryContent
+              treasury={treasury}
+              treasuries={accessible}
+              movements={movements.movements}
+              transfers={pending.transfers}
+              isBusy={sheet !== undefined}
+              onAct={(next) => {
+                setSheet(next);
+                // Cash may have come in since the page was read: the count is compared with the balance as it is now.
+                if (next.name === 'close') void refresh();
+              }}
+            />
+          </PullToRefresh>
+        </>
+      ) : (
+        <>
+          <PageHeader title="Caisse introuvable" showBack />
+          <div className="scroll scroll--centre">
+            <EmptyState
+              variant="error"
+              title="Impossible de charger la caisse"
+              message={error ?? 'Caisse inaccessible'}
+              action={{ label: 'Réessayer', onClick: refresh }}
+            />
+          </div>
+        </>
+      )}
+      {treasury && sheet && (
+        // Also while the treasury cannot be read again: the sheet may have to say what became of an entry.
+        <TreasurySheets
+          sheet={sheet}
+          treasury={treasury}
+          movements={movements.movements}
+          treasuries={{ all, accessible }}
+          deletion={deletion}
+          refresh={refresh}
+          onChange={setSheet}
+        />
+      )}
+    </main>
+  );
+}

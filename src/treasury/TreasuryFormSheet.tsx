@@ -1,0 +1,268 @@
+import { type ReactNode, useState } from 'react';
+import { messageErreurEcriture } from '../journal/delivery';
+import type { NewEntry } from '../journal/storeOnce';
+import { useGuardedSend } from '../journal/useGuardedSend';
+import { BottomSheet } from '../kit/BottomSheet';
+import { Button, SmallButton } from '../kit/Button';
+import { ChoiceField } from '../kit/ChoiceField';
+import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
+import { Field } from '../kit/Field';
+import { Icon, type IconName } from '../kit/icons';
+import { Note } from '../kit/Note';
+import { Name, Num } from '../kit/Num';
+import { PickerField, PickerSheet } from '../kit/PickerSheet';
+import { ToggleField } from '../kit/ToggleField';
+import { useEditedRecord } from '../kit/useEditedRecord';
+import { useRead } from '../kit/useRead';
+import type { Warehouse } from '../kit/warehouses';
+import {
+  checkName,
+  fieldsOf,
+  readChoices,
+  saveTreasury,
+  type TreasuryFields,
+  type User,
+  whatIsWrong,
+} from './treasuryForm';
+import { TREASURY_TYPES, type Treasury } from './treasuryRecord';
+import './TreasuryFormSheet.css';
+
+interface TreasuryFormSheetProps {
+  /** None for a new one. */
+  treasury?: Treasury;
+  onSaved: () => void;
+  onClose: () => void;
+}
+
+/** Creates a cash box or an account, or changes what belongs to the phone: money and state are the server's. */
+export function TreasuryFormSheet({ treasury, ...sheet }: TreasuryFormSheetProps) {
+  const { record, reading, relire } = useEditedRecord('treasuries', treasury);
+  return (
+    <DocumentLockBlocker
+      docType="treasury"
+      docId={treasury?.id}
+      title={
+        <>
+          Caisse <Name>{treasury?.name}</Name>
+        </>
+      }
+      onBlocked={sheet.onClose}
+      relire={relire}
+    >
+      <TreasuryForm {...sheet} treasury={record ?? treasury} reading={reading} />
+    </DocumentLockBlocker>
+  );
+}
+
+function TreasuryForm({ treasury, reading, onSaved, onClose }: TreasuryFormSheetProps & { reading: boolean }) {
+  const guard = useGuardedSend(true, onClose);
+  const { data: choices } = useRead({ of: 'choices', read: readChoices });
+  const [changes, setChanges] = useState<Partial<TreasuryFields>>({});
+  const fields = { ...fieldsOf(treasury), ...changes };
+  const change = (field: Partial<TreasuryFields>) => {
+    guard.showAlert();
+    setChanges((before) => ({ ...before, ...field }));
+  };
+  const [entry] = useState<NewEntry>({});
+
+  const save = () => {
+    const refusal = whatIsWrong(fields);
+    if (refusal) return guard.showAlert(refusal);
+    guard.send(
+      async (press) => {
+        await checkName(fields, treasury?.id ?? entry.id);
+        if (!press.isLatest()) return;
+        await saveTreasury(fields, treasury?.id, entry);
+        onSaved();
+        press.close();
+      },
+      { waits: true, failureText: (error) => messageErreurEcriture(error, "Erreur lors de l'enregistrement") },
+    );
+  };
+
+  return (
+    <BottomSheet
+      open
+      onClose={guard.close}
+      title={
+        treasury ? (
+          <>
+            Modifier <Name>{treasury.name}</Name>
+          </>
+        ) : (
+          'Nouvelle caisse'
+        )
+      }
+      initialHeightPct={90}
+      alerte={guard.alert}
+      footer={
+        <div className="buttons">
+          <Button disabled={guard.busy} onClick={guard.close}>
+            Annuler
+          </Button>
+          <Button look="main" busy={guard.busy} disabled={reading || !choices} onClick={save}>
+            {guard.busy ? 'Enregistrement…' : treasury ? 'Enregistrer' : 'Créer'}
+          </Button>
+        </div>
+      }
+    >
+      {reading || !choices ? (
+        <Note icon="waiting" text="Chargement…" />
+      ) : (
+        <>
+          <Identity fields={fields} change={change} isNew={!treasury} />
+          {choices.warehouses.length > 0 && (
+            <AttachedWarehouse
+              warehouses={choices.warehouses}
+              chosenId={fields.warehouseId}
+              onChoose={(warehouseId) => change({ warehouseId: warehouseId || null })}
+            />
+          )}
+          <AssignedUsers
+            users={choices.users}
+            assigned={fields.assignedUserIds}
+            onChange={(assignedUserIds) => change({ assignedUserIds })}
+          />
+        </>
+      )}
+    </BottomSheet>
+  );
+}
+
+// ---------- Sections ----------
+
+function Section({
+  title,
+  icon,
+  help,
+  children,
+}: {
+  title: string;
+  icon?: IconName;
+  help?: string;
+  children: ReactNode;
+}) {
+  return (
+    <section className="stack">
+      <div>
+        <h3 className="form-section">
+          {icon && <Icon name={icon} />}
+          {title}
+        </h3>
+        {help && <p className="action__sub">{help}</p>}
+      </div>
+      {children}
+    </section>
+  );
+}
+
+const TYPES = Object.entries(TREASURY_TYPES).map(([value, { label, icon }]) => ({ value, label, icon }));
+
+interface IdentityProps {
+  fields: TreasuryFields;
+  change: (field: Partial<TreasuryFields>) => void;
+  isNew: boolean;
+}
+
+const Identity = ({ fields, change, isNew }: IdentityProps) => (
+  <Section title="Identité">
+    <Field
+      label="Nom de la caisse"
+      required
+      value={fields.name}
+      onChange={(name) => change({ name })}
+      placeholder="Ex: Caisse principale"
+      autoFocus={isNew}
+    />
+    <ChoiceField label="Type" columns={3} options={TYPES} value={fields.type} onChange={(type) => change({ type })} />
+    <Field
+      label="Devise"
+      kind="code"
+      value={fields.currency}
+      onChange={(text) => change({ currency: text.toUpperCase().slice(0, 8) })}
+      placeholder="MGA"
+    />
+  </Section>
+);
+
+interface AttachedWarehouseProps {
+  warehouses: readonly Warehouse[];
+  chosenId: string | null;
+  /** The empty text for none. */
+  onChoose: (id: string) => void;
+}
+
+function AttachedWarehouse({ warehouses, chosenId, onChoose }: AttachedWarehouseProps) {
+  const [choosing, setChoosing] = useState(false);
+  const title = 'Entrepôt rattaché';
+  const none = 'Aucun entrepôt — toutes';
+  return (
+    <section>
+      <PickerField
+        label={title}
+        leadingIcon="warehouse"
+        displayValue={warehouses.find(({ id }) => id === chosenId)?.name}
+        placeholder={none}
+        onClick={() => setChoosing(true)}
+      />
+      <p className="field__help">Optionnel. Une caisse non rattachée est disponible depuis tous les entrepôts.</p>
+      <PickerSheet
+        open={choosing}
+        onClose={() => setChoosing(false)}
+        title={title}
+        options={warehouses.map(({ id, name }) => ({ value: id, label: name }))}
+        value={chosenId ?? ''}
+        onChange={onChoose}
+        searchable
+        allowEmpty
+        emptyLabel={none}
+      />
+    </section>
+  );
+}
+
+interface AssignedUsersProps {
+  users: readonly User[];
+  assigned: readonly string[];
+  onChange: (assigned: string[]) => void;
+}
+
+function AssignedUsers({ users, assigned, onChange }: AssignedUsersProps) {
+  return (
+    <Section
+      title="Utilisateurs assignés"
+      icon="person"
+      help="Sur mobile, seuls les utilisateurs cochés peuvent ouvrir/utiliser cette caisse."
+    >
+      <div className="chips assigned">
+        <SmallButton onClick={() => onChange(users.map(({ id }) => id))}>Tout sélectionner</SmallButton>
+        <SmallButton onClick={() => onChange([])}>Aucun</SmallButton>
+        <Num className="assigned__count">
+          {assigned.length} / {users.length}
+        </Num>
+      </div>
+      {users.length === 0 ? (
+        <p className="is-muted">Aucun utilisateur disponible</p>
+      ) : (
+        <div className="assigned__users">
+          {users.map(({ id, fullName, username }) => (
+            <ToggleField
+              key={id}
+              icon="person"
+              label={<Name>{fullName || username || id}</Name>}
+              value={assigned.includes(id)}
+              onChange={(isAssigned) =>
+                onChange(isAssigned ? [...assigned, id] : assigned.filter((other) => other !== id))
+              }
+            />
+          ))}
+        </div>
+      )}
+      {assigned.length === 0 && (
+        <p className="is-warning">
+          ⚠ Sans utilisateur assigné, cette caisse ne sera utilisable que par les administrateurs.
+        </p>
+      )}
+    </Section>
+  );
+}

@@ -1,0 +1,93 @@
+import { isTrue } from '../kit/recordValues';
+import { CloseTreasurySheet } from './CloseTreasurySheet';
+import type { useTreasuryDeletion } from './deleteTreasury';
+import { OpenTreasurySheet } from './OpenTreasurySheet';
+import { printSessionReceipt } from './printSession';
+import { TransferDecisionSheet } from './TransferDecisionSheet';
+import { TreasuryFormSheet } from './TreasuryFormSheet';
+import { TreasuryConfigSheet, TreasuryPrintSheet } from './TreasuryMenus';
+import { TreasuryMovementSheet } from './TreasuryMovementSheet';
+import { TreasuryTransferSheet } from './TreasuryTransferSheet';
+import type { Treasury, TreasuryMovement, TreasuryTransfer } from './treasuryRecord';
+import type { TransferAction } from './treasuryWrites';
+import { resetTreasuriesCache } from './useTreasuries';
+
+/** The sheet that is open on the page of a cash box. */
+export type TreasurySheet =
+  | { name: 'open' | 'close' | 'transfer' | 'form' | 'config' | 'print' }
+  | { name: 'movement'; type: TreasuryMovement['type'] }
+  | { name: 'decision'; transfer: TreasuryTransfer; action: TransferAction };
+
+interface TreasurySheetsProps {
+  sheet: TreasurySheet;
+  /** As it was read last. */
+  treasury: Treasury;
+  movements: readonly TreasuryMovement[];
+  /** As they were when the page opened. */
+  treasuries: { all: readonly Treasury[]; accessible: readonly Treasury[] };
+  deletion: ReturnType<typeof useTreasuryDeletion>;
+  refresh: () => unknown;
+  onChange: (sheet?: TreasurySheet) => void;
+}
+
+export function TreasurySheets(props: TreasurySheetsProps) {
+  const { sheet, treasury, movements, treasuries, deletion, refresh, onChange } = props;
+  const end = { onSuccess: refresh, onClose: () => onChange() };
+  const openOnes = (list: readonly Treasury[]) => list.filter(({ id, isOpen }) => isTrue(isOpen) && id !== treasury.id);
+  switch (sheet.name) {
+    case 'open':
+      return <OpenTreasurySheet {...end} treasury={treasury} />;
+    case 'movement':
+      return <TreasuryMovementSheet {...end} treasury={treasury} type={sheet.type} />;
+    case 'transfer':
+      return <TreasuryTransferSheet {...end} fromTreasury={treasury} targets={openOnes(treasuries.accessible)} />;
+    case 'close':
+      return <CloseTreasurySheet {...end} treasury={treasury} transferTargets={openOnes(treasuries.all)} />;
+    case 'decision': {
+      // The list does not know yet that this cash box has been opened on this page.
+      const known = treasuries.accessible.map((other) =>
+        other.id === treasury.id ? { ...other, ...treasury } : other,
+      );
+      return <TransferDecisionSheet {...end} transfer={sheet.transfer} action={sheet.action} treasuries={known} />;
+    }
+    case 'form':
+      return (
+        <TreasuryFormSheet
+          treasury={treasury}
+          onSaved={() => {
+            resetTreasuriesCache();
+            refresh();
+          }}
+          onClose={end.onClose}
+        />
+      );
+    case 'config':
+      return (
+        <TreasuryConfigSheet
+          isDeleting={deletion.deleting !== undefined}
+          onEdit={() => onChange({ name: 'form' })}
+          onDelete={() => {
+            onChange();
+            void deletion.remove(treasury);
+          }}
+          onClose={end.onClose}
+        />
+      );
+    case 'print':
+      return (
+        <TreasuryPrintSheet
+          title="Imprimer la fiche de recette"
+          text={
+            isTrue(treasury.isOpen)
+              ? 'Fiche en cours (mouvements de la session ouverte)'
+              : 'Fiche de la dernière clôture (avec billetage)'
+          }
+          onPrint={(paper) => {
+            onChange();
+            void printSessionReceipt(treasury, movements, paper);
+          }}
+          onClose={end.onClose}
+        />
+      );
+  }
+}

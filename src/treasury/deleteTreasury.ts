@@ -1,0 +1,64 @@
+import { useRef, useState } from 'react';
+import { type Confirm, useConfirm } from '../kit/ConfirmProvider';
+import { deleteRecord } from '../kit/controleSuppression';
+import { formatAriary } from '../kit/formats';
+import { isTrue } from '../kit/recordValues';
+import { nouvelUuid } from '../link/keys';
+import { type CaisseReferences, MSG_VERIFICATION_RESEAU, referencesCaisse } from './earlierEntries';
+import type { Treasury } from './treasuryRecord';
+import { resetTreasuriesCache } from './useTreasuries';
+
+/** Deletes one cash box at a time. `deleting`: its id. */
+export function useTreasuryDeletion(onDeleted: () => unknown) {
+  const confirm = useConfirm();
+  const isRunning = useRef(false);
+  const [deleting, setDeleting] = useState<string>();
+  const remove = async (treasury: Treasury) => {
+    if (isRunning.current) return;
+    isRunning.current = true;
+    setDeleting(treasury.id);
+    if (await deleteTreasury(treasury, confirm)) onDeleted();
+    isRunning.current = false;
+    setDeleting(undefined);
+  };
+  return { deleting, remove };
+}
+
+/** Deletes a cash box that was never used, and tells why another one cannot go. True when it is gone. */
+export async function deleteTreasury(treasury: Treasury, confirm: Confirm): Promise<boolean> {
+  const tell = async (title: string, message: string) => {
+    await confirm({ title, message, confirmLabel: 'OK', hideCancel: true });
+    return false;
+  };
+  const references = await referencesCaisse(treasury.id);
+  if (!references) return tell('Vérification impossible', MSG_VERIFICATION_RESEAU);
+  const reasons = reasonsToKeep(treasury, references);
+  if (reasons.length > 0) {
+    return tell('Suppression impossible', `Cette caisse ne peut pas être supprimée : ${reasons.join(', ')}.`);
+  }
+  const isSure = await confirm({
+    title: 'Supprimer la caisse ?',
+    message: `${treasury.name} sera définitivement supprimée.`,
+    confirmLabel: 'Supprimer',
+    danger: true,
+  });
+  if (!isSure) return false;
+  try {
+    await deleteRecord('treasuries', treasury.id, nouvelUuid());
+  } catch (error) {
+    return tell('Erreur', (error as Error).message || 'Suppression impossible');
+  }
+  resetTreasuriesCache();
+  return true;
+}
+
+function reasonsToKeep({ balance, isOpen }: Treasury, { movements, transfers, receipts }: CaisseReferences): string[] {
+  const reasons: [applies: boolean, reason: string][] = [
+    [Boolean(balance), `solde non nul (${formatAriary(balance)})`],
+    [movements, 'mouvements'],
+    [transfers, 'transferts'],
+    [receipts, 'reçus de clôture'],
+    [isTrue(isOpen), "caisse ouverte (clôturer d'abord)"],
+  ];
+  return reasons.flatMap(([applies, reason]) => (applies ? reason : []));
+}

@@ -1,0 +1,67 @@
+/**
+ * What changes a cash box or a transfer. Each of these writes shows in its record, so it is made once at the most however
+ * often it is pressed. All fail with the sentence to show.
+ */
+import { oublierEcriture } from '../journal/marker';
+import { readWhileInDoubt, sendVerified } from '../journal/sendVerified';
+import { apiRequest } from '../link/apiRequest';
+import type { TreasuryCloseRequest } from './banknotes';
+import { caisseFermeeDepuis, caisseOuverteDepuis, decisionTransfertAppliquee } from './earlierEntries';
+import type { Treasury, TreasuryTransfer } from './treasuryRecord';
+
+export const treasuryOperation = (name: string, body: object, idempotencyKey: string): Promise<unknown> =>
+  apiRequest(`/_operations/treasury-${name}`, { method: 'POST', body, idempotencyKey });
+
+/** `initialBalance`: what lies in the cash box once it is open. */
+export const openTreasury = ({ id, openedAt }: Treasury, initialBalance: number): Promise<void> =>
+  sendVerified('ouverture', id, {
+    content: initialBalance,
+    before: openedAt,
+    isDone: ({ extra }) => caisseOuverteDepuis(id, extra?.avantLe),
+    renewsKey: true,
+    send: (key) => treasuryOperation('open', { treasuryId: id, initialBalance }, key),
+    neverReceived:
+      'Le serveur n’a pas reçu l’ouverture : la caisse est toujours fermée. Vous pouvez réessayer — elle ne sera jamais ouverte deux fois.',
+  });
+
+export const closeTreasury = ({ id, closedAt }: Treasury, request: TreasuryCloseRequest): Promise<void> =>
+  sendVerified('cloture', id, {
+    content: request,
+    before: closedAt,
+    isDone: ({ extra }) => caisseFermeeDepuis(id, extra?.avantLe),
+    renewsKey: true,
+    send: (key) => treasuryOperation('close', request, key),
+    neverReceived:
+      'Le serveur n’a pas reçu la clôture : la caisse est toujours ouverte. Vous pouvez réessayer — elle ne sera jamais clôturée deux fois.',
+  });
+
+export type TransferAction = 'validate' | 'reject' | 'cancel';
+
+const REASONS = { validate: undefined, reject: 'Refusé depuis mobile', cancel: 'Annulé depuis mobile' };
+
+export const decideTransfer = ({ id }: TreasuryTransfer, action: TransferAction): Promise<void> =>
+  sendVerified(`transfert-${action}`, id, {
+    content: action,
+    isDone: () => decisionTransfertAppliquee(id, action),
+    send: (key) => treasuryOperation(`transfer-${action}`, { transferId: id, reason: REASONS[action] }, key),
+    neverReceived:
+      'Le serveur n’a pas reçu cette demande : le transfert est toujours en attente. Vous pouvez réessayer — elle ne sera jamais traitée deux fois (si le poste répond encore « peut-être enregistré », patientez quelques minutes).',
+  });
+
+/** The transfer goes on waiting, at another treasury. */
+export const redirectTransfer = ({ id }: TreasuryTransfer, toTreasuryId: string): Promise<void> =>
+  sendVerified('transfert-destination', id, {
+    content: toTreasuryId,
+    send: (key) => treasuryOperation('transfer-update-destination', { transferId: id, toTreasuryId }, key),
+  });
+
+/**
+ * Before a transfer is validated, as long as nobody knows what became of an earlier redirection: fails when the money would go
+ * elsewhere than the screen says. `relire` reads the transfer onto the screen again, and tells whether it has changed.
+ */
+export async function checkDestination({ id }: TreasuryTransfer, relire: () => Promise<boolean>): Promise<void> {
+  const read = await readWhileInDoubt('transfert-destination', id, async () => ({ hasChanged: await relire() }));
+  if (!read) return;
+  oublierEcriture('transfert-destination', id);
+  if (read.hasChanged) throw new Error();
+}

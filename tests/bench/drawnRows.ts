@@ -1,0 +1,72 @@
+import { startPracticeBusiness } from '../../dev-server/server';
+import { listStorage } from './listStorage';
+import { type Measurement, median } from './measurement';
+import { startPhone } from './phone';
+
+const ROUNDS = 15;
+const ROWS = 330;
+
+/** Marks when a press begins, and when what it asks for is there. */
+const MARK_PRESSES = `
+  for (const event of ['click', 'beforeinput', 'popstate']) addEventListener(event, () => performance.mark('pressed'), true);
+  const markWhenShown = (selector) => new MutationObserver((_, observer) => {
+    if (!document.querySelector(selector)) return;
+    observer.disconnect();
+    performance.mark('shown');
+  }).observe(document, { childList: true, subtree: true });
+`;
+
+const LEFT_LIST = { state: { visibleCount: ROWS }, scrollY: 30_000 };
+
+/** What a press costs once somebody has scrolled through hundreds of slips, in a business with 5,000 of them. */
+export async function measureDrawnRows(client: string): Promise<Measurement[]> {
+  const practice = await startPracticeBusiness({ client, size: 'large' });
+  const phone = await startPhone();
+  await phone.prepare(MARK_PRESSES);
+  await phone.keep(practice.url, await listStorage(practice.business));
+  await phone.open(practice.url);
+  await phone.run(`new Promise((done) => setTimeout(done, 3_000))`);
+
+  /** Shows the list as if it had just been scrolled that far. */
+  const scrollFar = async () => {
+    await phone.run(`location.hash = '#/profil'`);
+    await phone.rest();
+    const left = `JSON.stringify({ ...${JSON.stringify(LEFT_LIST)}, ts: Date.now() })`;
+    await phone.run(
+      `sessionStorage.setItem('zuvi.mobile.bordereaux.list.v1', ${left}), location.hash = '#/bordereaux'`,
+    );
+    await phone.rest();
+    await phone.rest();
+  };
+  const cost = async (shows: string, press: () => Promise<unknown>) => {
+    const recording = await phone.record(async () => {
+      await phone.run(`markWhenShown(${JSON.stringify(shows)})`);
+      await press();
+      await phone.rest();
+      await phone.rest();
+    });
+    const start = recording.last('pressed').used;
+    return recording.paintedAfter(recording.last('shown')).used - start;
+  };
+
+  const times = { open: [], back: [], search: [], letter: [] } as Record<string, number[]>;
+  for (let round = 0; round < ROUNDS; round++) {
+    await scrollFar();
+    const middle = `document.elementFromPoint(180, 500).closest('.row-card').querySelector('button').click()`;
+    times.open!.push(await cost('.header--back', () => phone.run(middle)));
+    times.back!.push(await cost('.row-card', () => phone.run('history.back()')));
+    times.search!.push(await cost('.header__search', () => phone.tap('[aria-label="Rechercher"]')));
+    times.letter!.push(await cost('.row-card', () => phone.type('r')));
+    await phone.tap('[aria-label="Effacer la recherche"]');
+  }
+  await phone.stop();
+  await practice.stop();
+  const row = (what: string, name: string) =>
+    ({ what: `${what}, ${ROWS} rows drawn before`, measured: median(times[name]!), unit: 'ms', target: 100 }) as const;
+  return [
+    row('Opening a slip', 'open'),
+    row('Back to the list', 'back'),
+    row('Opening the search over 5,000 slips', 'search'),
+    row('A letter typed in it', 'letter'),
+  ];
+}
