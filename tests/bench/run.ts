@@ -10,6 +10,7 @@ import { build } from 'vite';
 import { measureClients } from './clients';
 import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
+import { measureOrders } from './orders';
 import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSlips } from './slips';
@@ -24,6 +25,7 @@ const MEASUREMENTS = {
   rows: measureDrawnRows,
   clients: measureClients,
   receipts: measureReceipts,
+  orders: measureOrders,
 };
 
 const wanted = process.argv.slice(2);
