@@ -38,6 +38,10 @@ export function deliveries(office: Office) {
   const moveStock = stockBook(office);
   /** The note that each key has made. They are never forgotten. */
   const madeBy = new Map<string, string>();
+  const controls = {
+    /** Off: a server computer that knows a conversion by its key alone. */
+    checksStatus: true,
+  };
 
   const rowsById = <T extends Row>(name: string) =>
     new Map(
@@ -120,7 +124,7 @@ export function deliveries(office: Office) {
 
     checkRight(user, 'deliveries:convert_to_bl');
     const order = orders.find(orderId, 'Bon de commande introuvable.');
-    if (order.status !== 'pending' || order.deletedAt) {
+    if (controls.checksStatus && (order.status !== 'pending' || order.deletedAt)) {
       const error = 'Ce bon de commande est déjà transformé : aucun second BL n’a été créé.';
       refuse(409, error, { code: 'COMMANDE_DEJA_TRANSFORMEE' });
     }
@@ -161,6 +165,8 @@ export function deliveries(office: Office) {
     madeBy.set(key, note.id);
     return { deliveryNoteId: note.id, deliveryNoteNumber: note.number, packagingInjectedCount: added.length };
   });
+
+  return controls;
 }
 
 const sum = (lines: readonly DocumentLine[], amount: (line: DocumentLine) => number): number =>
