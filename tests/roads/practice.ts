@@ -59,3 +59,25 @@ export async function signedInStorage(business: Business, username: string): Pro
     [STORAGE_KEYS.user]: JSON.stringify(user),
   };
 }
+
+/** Keeps the answer to the first such request away from the phone until the result is called. */
+export async function holdAnswer(page: Page, method: string, path: string): Promise<() => void> {
+  let heldId: string | undefined;
+  let release = () => {};
+  const released = new Promise<void>((done) => {
+    release = done;
+  });
+  await page.routeWebSocket('**/v2/join', (phone) => {
+    const relay = phone.connectToServer();
+    phone.onMessage((frame) => {
+      const request = JSON.parse(String(frame));
+      if (request.method === method && request.path === path) heldId ??= request.requestId;
+      relay.send(frame);
+    });
+    relay.onMessage(async (frame) => {
+      if (JSON.parse(String(frame)).requestId === heldId && heldId) await released;
+      phone.send(frame);
+    });
+  });
+  return release;
+}
