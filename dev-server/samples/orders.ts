@@ -55,7 +55,7 @@ export const sampleOrders = ({ day }: Calendar): readonly Order[] => [
 export const largeOrder = ({ day }: Calendar): Order =>
   order(
     'DO1767000000199',
-    'C4',
+    'C10',
     day(1, 16),
     Array.from({ length: 25 }, (_, n) => goods(n % 2 ? 'P1' : 'P3', 1 + n, 1_000)),
     { B1: 156, K1: 13 },

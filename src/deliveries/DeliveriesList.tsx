@@ -21,7 +21,7 @@ import type { Order } from '../orders/orderRecord';
 import { usePermissions } from '../shell/rights';
 import { AvisResultatBl } from './AvisResultatBl';
 import type { ConversionResult } from './confirmDelivery';
-import { regleTransformerBl } from './conversionRule';
+import { PERMISSION_CONVERTIR_BL, regleTransformerBl } from './conversionRule';
 import { NoteCard, OrderCard, TransferCard } from './DeliveryCard';
 import { DeliveryRows } from './DeliveryRows';
 import { inWarehouse, searchDocuments, searchTransfers, transfersTo } from './deliveryFilters';
@@ -72,7 +72,8 @@ export function DeliveriesList() {
   const ownTransfers = transfersTo(lists.transfers.data ?? [], warehouseId);
   const transfers = searchTransfers(ownTransfers, query);
 
-  const offers = orders.map((order) => regleTransformerBl(order, { peut: can, enLigne: online }));
+  const mayConvert = can(PERMISSION_CONVERTIR_BL);
+  const offers = orders.map((order) => regleTransformerBl(order, { peut: () => mayConvert, enLigne: online }));
   const whyNot = tab === 'orders' ? offers.find(({ visible, actif }) => visible && !actif)?.raison : undefined;
 
   const go = useGo();

@@ -56,7 +56,7 @@ export async function measureDeliveries(client: string): Promise<Measurement[]> 
     await phone.rest();
   }
 
-  await phone.open(`${practice.url}/#/livraisons/order-DO1767000000199`);
+  await phone.run(`location.hash = '#/livraisons/order-DO1767000000199'`);
   await phone.tap('.delivery-foot .button--main');
   await phone.tap('[aria-label="Augmenter"]');
   await phone.rest();

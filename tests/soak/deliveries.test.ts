@@ -1,5 +1,5 @@
 import fc from 'fast-check';
-import { beforeAll, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { createBusiness, type Envelope } from '../../dev-server/core';
 import type { Levers } from '../../dev-server/levers';
 import { PRACTICE_SECRET } from '../../dev-server/settings';
@@ -49,7 +49,7 @@ class Scene {
   private pressed: number | undefined;
   private stockBefore = 0;
 
-  constructor(private readonly byKeyAlone: boolean) {}
+  constructor(readonly byKeyAlone: boolean) {}
 
   async begin(): Promise<void> {
     const { phone, business } = this;
@@ -165,7 +165,8 @@ class Scene {
     const { lines } = this.business.collection('orders').get(orderId) as unknown as Order;
     const office = await signIn(this.business);
     const body = { orderId, lines, lineWarehouseMap: { L1: WAREHOUSE }, idempotencyKey: `office-${orderId}` };
-    await office('POST', '/_operations/delivery-convert', body);
+    // It may meet what was meant for the phone, and wait.
+    void office('POST', '/_operations/delivery-convert', body);
   }
 
   // What must hold
@@ -250,8 +251,14 @@ const fatesOf = <Name extends string>(name: Name, path: string) =>
     [`the next ${name} arrives, and no answer comes`]: withLevers((levers) =>
       levers.loseNextAnswer({ path, by: 'silence' }),
     ),
+    [`the next ${name} waits 40 s at the server computer`]: withLevers((levers) =>
+      levers.delayNext({ path, ms: 40 * SECOND, before: true }),
+    ),
     [`the next ${name} is answered after 70 s`]: withLevers((levers) => levers.delayNext({ path, ms: 70 * SECOND })),
-    [`the next ${name} is refused`]: withLevers((levers) => levers.refuseNext({ path, error: 'Inventaire.' })),
+    [`the next ${name} is refused`](scene: Scene) {
+      // A refusal ends the key, though an earlier send may still land: only the order's status then prevents a second note.
+      if (path !== CONVERT || !scene.byKeyAlone) scene.business.levers.refuseNext({ path, error: 'Inventaire.' });
+    },
   }) as Record<string, Play>;
 
 const events: Record<string, Play> = {
@@ -268,6 +275,10 @@ const events: Record<string, Play> = {
   'the phone loses its network': (scene) => scene.phone.setOnline(false),
   'the phone finds its network': (scene) => scene.phone.setOnline(true),
   'another station converts the order': (scene) => scene.convertElsewhere(),
+  'the link is cut': withLevers((levers) => levers.endLinks()),
+  'the next look at the stock fails': withLevers((levers) =>
+    levers.refuseNext({ path: '/warehouse_stock/', status: 503 }),
+  ),
   'the next look at the order fails': withLevers((levers) => levers.refuseNext({ path: '/orders/DO', status: 503 })),
   'the next look at the transfer fails': withLevers((levers) =>
     levers.refuseNext({ path: '/stock_transfers/', status: 503 }),
@@ -292,6 +303,29 @@ async function play({ byKeyAlone, names }: Sequence): Promise<string[]> {
   await scene.end();
   return scene.wrong;
 }
+
+/** How two notes could be made of one order, or a transfer come in twice. */
+const remembered: Record<string, string[]> = {
+  'a check refuses the second press, while the server computer still works on the first': [
+    ...[
+      'the next conversion waits 40 s at the server computer',
+      'press for the delivery',
+      'wait 2 s',
+      'the link is cut',
+    ],
+    ...['wait 20 s', 'the next look at the stock fails', 'press for the delivery', 'wait 2 s'],
+    ...['press for the delivery', 'wait 20 s', 'wait 20 s'],
+  ],
+  'a press without a link wipes out the doubt about the one before it': [
+    ...['the next reception arrives, and its answer is lost', 'press for the reception', 'wait 20 s'],
+    ...['the phone loses its network', 'press for the reception', 'wait 2 s', 'the phone finds its network'],
+    ...['wait 11 min', 'press for the reception', 'wait 20 s'],
+  ],
+};
+
+test.each(Object.entries(remembered))('%s', async (_, names) => {
+  expect(await play({ byKeyAlone: true, names })).toEqual([]);
+});
 
 const { SOAK_SEED, SOAK_PATH } = process.env;
 const isSoak = import.meta.env.MODE === 'soak';
