@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { messageErreurEcriture } from '../journal/delivery';
 import type { NewEntry } from '../journal/storeOnce';
 import { useGuardedSend } from '../journal/useGuardedSend';
@@ -7,7 +7,7 @@ import { Button, SmallButton } from '../kit/Button';
 import { ChoiceField } from '../kit/ChoiceField';
 import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
 import { Field } from '../kit/Field';
-import { Icon, type IconName } from '../kit/icons';
+import { FormSection } from '../kit/FormSection';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { PickerField, PickerSheet } from '../kit/PickerSheet';
@@ -110,7 +110,7 @@ function TreasuryForm({ treasury, reading, onSaved, onClose }: TreasuryFormSheet
         <Note icon="waiting" text="Chargement…" />
       ) : (
         <>
-          <Identity fields={fields} change={change} isNew={!treasury} />
+          <Identity fields={fields} change={change} isNew={!treasury} save={save} />
           {choices.warehouses.length > 0 && (
             <AttachedWarehouse
               warehouses={choices.warehouses}
@@ -131,41 +131,17 @@ function TreasuryForm({ treasury, reading, onSaved, onClose }: TreasuryFormSheet
 
 // ---------- Sections ----------
 
-function Section({
-  title,
-  icon,
-  help,
-  children,
-}: {
-  title: string;
-  icon?: IconName;
-  help?: string;
-  children: ReactNode;
-}) {
-  return (
-    <section className="stack">
-      <div>
-        <h3 className="form-section">
-          {icon && <Icon name={icon} />}
-          {title}
-        </h3>
-        {help && <p className="action__sub">{help}</p>}
-      </div>
-      {children}
-    </section>
-  );
-}
-
 const TYPES = Object.entries(TREASURY_TYPES).map(([value, { label, icon }]) => ({ value, label, icon }));
 
 interface IdentityProps {
   fields: TreasuryFields;
   change: (field: Partial<TreasuryFields>) => void;
   isNew: boolean;
+  save: () => void;
 }
 
-const Identity = ({ fields, change, isNew }: IdentityProps) => (
-  <Section title="Identité">
+const Identity = ({ fields, change, isNew, save }: IdentityProps) => (
+  <FormSection title="Identité">
     <Field
       label="Nom de la caisse"
       required
@@ -173,6 +149,7 @@ const Identity = ({ fields, change, isNew }: IdentityProps) => (
       onChange={(name) => change({ name })}
       placeholder="Ex: Caisse principale"
       autoFocus={isNew}
+      onEnter={save}
     />
     <ChoiceField label="Type" columns={3} options={TYPES} value={fields.type} onChange={(type) => change({ type })} />
     <Field
@@ -181,8 +158,9 @@ const Identity = ({ fields, change, isNew }: IdentityProps) => (
       value={fields.currency}
       onChange={(text) => change({ currency: text.toUpperCase().slice(0, 8) })}
       placeholder="MGA"
+      onEnter={save}
     />
-  </Section>
+  </FormSection>
 );
 
 interface AttachedWarehouseProps {
@@ -229,7 +207,7 @@ interface AssignedUsersProps {
 
 function AssignedUsers({ users, assigned, onChange }: AssignedUsersProps) {
   return (
-    <Section
+    <FormSection
       title="Utilisateurs assignés"
       icon="person"
       help="Sur mobile, seuls les utilisateurs cochés peuvent ouvrir/utiliser cette caisse."
@@ -263,6 +241,6 @@ function AssignedUsers({ users, assigned, onChange }: AssignedUsersProps) {
           ⚠ Sans utilisateur assigné, cette caisse ne sera utilisable que par les administrateurs.
         </p>
       )}
-    </Section>
+    </FormSection>
   );
 }
