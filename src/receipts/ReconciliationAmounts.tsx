@@ -25,7 +25,17 @@ export function ReconciliationAmounts({ slip, form, typed, onEnter, onChange }: 
         tone="info"
         icon="slips"
         title={`Bordereau ${slip.number || slip.id} · ${formatDateCourte(slip.date)}`}
-        text={`Solde NU ${amount(due.nu)} · Solde Emb ${amount(due.emb)}`}
+        text={
+          <span className="meta__row">
+            <span>
+              Solde NU <Num>{amount(due.nu)}</Num>
+            </span>
+            <span>
+              <span className="meta__dot">·</span>
+              Solde Emb <Num>{amount(due.emb)}</Num>
+            </span>
+          </span>
+        }
       >
         <SmallButton onClick={onChange}>Changer de bordereau</SmallButton>
       </Note>
