@@ -206,7 +206,7 @@ function Reconciliation({ record, onClose, onDone }: SheetProps) {
         }}
         onChange={() => {
           showAlert();
-          session.forgetChoice();
+          session.changeSlip();
         }}
       />
       <div>

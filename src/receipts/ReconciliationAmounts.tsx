@@ -26,15 +26,13 @@ export function ReconciliationAmounts({ slip, form, typed, onEnter, onChange }: 
         icon="slips"
         title={`Bordereau ${slip.number || slip.id} · ${formatDateCourte(slip.date)}`}
         text={
-          <span className="meta__row">
+          <>
+            Solde NU <Num>{amount(due.nu)}</Num>
+            {' · '}
             <span>
-              Solde NU <Num>{amount(due.nu)}</Num>
-            </span>
-            <span>
-              <span className="meta__dot">·</span>
               Solde Emb <Num>{amount(due.emb)}</Num>
             </span>
-          </span>
+          </>
         }
       >
         <SmallButton onClick={onChange}>Changer de bordereau</SmallButton>

@@ -13,6 +13,7 @@ import { Name, Num } from '../kit/Num';
 import { PickerField, PickerSheet } from '../kit/PickerSheet';
 import { ToggleField } from '../kit/ToggleField';
 import { useEditedRecord } from '../kit/useEditedRecord';
+import { useLatest } from '../kit/useLatest';
 import { useRead } from '../kit/useRead';
 import type { Warehouse } from '../kit/warehouses';
 import {
@@ -63,6 +64,7 @@ function TreasuryForm({ treasury, reading, onSaved, onClose }: TreasuryFormSheet
     guard.showAlert();
     setChanges((before) => ({ ...before, ...field }));
   };
+  const latestChanges = useLatest(changes);
   const [entry] = useState<NewEntry>({});
 
   const save = () => {
@@ -74,7 +76,8 @@ function TreasuryForm({ treasury, reading, onSaved, onClose }: TreasuryFormSheet
         if (!press.isLatest()) return;
         await saveTreasury(fields, treasury?.id, entry);
         onSaved();
-        press.close();
+        // What was typed since is still to be saved.
+        if (press.isLatest() && latestChanges.current === changes) press.close();
       },
       { waits: true, failureText: (error) => messageErreurEcriture(error, "Erreur lors de l'enregistrement") },
     );
