@@ -7,13 +7,16 @@ import { Note, NoteButton } from '../kit/Note';
 import { useReloadOnReconnect } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
 import { IndicateurChargement } from '../shell/IndicateurChargement';
+import { computeSlipBalancesByRule } from '../slips/slipBalances';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { msgRegleIllisible } from '../slips/splitRuleSetting';
+import { sayOldSlip } from './readWholeSlip';
+import { useRecordedSinceRead } from './recordedSinceRead';
 import { SlipCommands } from './SlipCommands';
 import { SlipContent } from './SlipContent';
 import { slipFigures } from './slipFigures';
 import type { RemainderNotice } from './solderPetitReste';
-import { useSlip } from './useSlip';
+import { type SlipReading, useSlip } from './useSlip';
 import { useSplitRule } from './useSplitRule';
 import './BordereauxDetail.css';
 
@@ -33,7 +36,7 @@ function SlipPage({ id }: { id: string }) {
     <main className="page">
       <PageHeader title="Bordereau" subtitle={slip?.number} showBack variant="primary" />
       {slip ? (
-        <OneSlip {...reading} slip={slip} />
+        <OneSlip slip={slip} reading={reading} />
       ) : loading ? (
         <IndicateurChargement />
       ) : unread ? (
@@ -55,10 +58,12 @@ function SlipPage({ id }: { id: string }) {
   );
 }
 
-function OneSlip({ slip, incomplete, loading, failure, read }: ReturnType<typeof useSlip> & { slip: SettlementSlip }) {
+function OneSlip({ slip, reading }: { slip: SettlementSlip; reading: SlipReading }) {
+  const { incomplete, loading, failure, read } = reading;
   const { since, failure: ruleFailure, retry } = useSplitRule();
   const figures = useMemo(() => (incomplete ? {} : slipFigures(slip, since)), [slip, incomplete, since]);
   const [notice, setNotice] = useState<RemainderNotice>();
+  const recorded = useRecordedSinceRead(slip.id).filter(({ text }) => text);
   return (
     <>
       <div className="scroll scroll--action stack">
@@ -69,11 +74,20 @@ function OneSlip({ slip, incomplete, loading, failure, read }: ReturnType<typeof
             button={<NoteButton action={() => setNotice(undefined)}>OK</NoteButton>}
           />
         )}
+        {recorded.length > 0 && (
+          <Note
+            tone="success"
+            text={recorded.map(({ text }, idx) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: two payments may be of one amount
+              <p key={idx}>{text}</p>
+            ))}
+          />
+        )}
         {failure && (
           <Note
             tone="error"
             icon={loading ? 'waiting' : undefined}
-            text={`Actualisation impossible (${nettoyerMessage(failure.message)}) : la fiche affichée peut être en retard.`}
+            text={incomplete ? `Solde non calculé (${nettoyerMessage(failure.message)}).` : sayOldSlip(failure.message)}
             button={<NoteButton action={read}>Réessayer</NoteButton>}
           />
         )}
@@ -89,8 +103,8 @@ function OneSlip({ slip, incomplete, loading, failure, read }: ReturnType<typeof
       <SlipCommands
         slip={slip}
         balance={figures.final}
-        isOld={failure !== undefined}
-        read={read}
+        balanceOf={(fresh) => computeSlipBalancesByRule(fresh, since)}
+        reading={reading}
         onNotice={setNotice}
       />
     </>

@@ -1,18 +1,18 @@
 import { useEffect, useRef } from 'react';
+import { SmallButton } from '../kit/Button';
 import { formatAriaryCentimes as amount } from '../kit/formats';
-import { Note, NoteButton } from '../kit/Note';
-import { PART_LABELS, PAYMENT_PARTS } from './paymentForm';
+import { Note } from '../kit/Note';
+import { PART_LABELS, PAYMENT_PARTS } from './paymentParts';
 import type { PaymentState } from './paymentSession';
 
 interface EarlierPaymentProps {
   state: PaymentState;
   busy: boolean;
-  onCheck: () => void;
   onStartAnew: () => void;
 }
 
 /** What became of the payments that this sheet, or an earlier opening of it, has sent. */
-export function EarlierPayment({ state: { doubt, recorded, news }, busy, onCheck, onStartAnew }: EarlierPaymentProps) {
+export function EarlierPayment({ state: { doubt, recorded, news }, busy, onStartAnew }: EarlierPaymentProps) {
   const place = useRef<HTMLDivElement>(null);
   // The user may have scrolled down to the button that brought this about.
   useEffect(() => {
@@ -21,9 +21,9 @@ export function EarlierPayment({ state: { doubt, recorded, news }, busy, onCheck
 
   const done = PAYMENT_PARTS.filter((part) => recorded[part] !== undefined);
   const another = (
-    <button type="button" className="small-button" disabled={busy} onClick={onStartAnew}>
+    <SmallButton disabled={busy} onClick={onStartAnew}>
       Ce n’est pas la suite : saisir un nouveau paiement
-    </button>
+    </SmallButton>
   );
   if (!doubt && !news && done.length === 0) return null;
   return (
@@ -42,7 +42,6 @@ export function EarlierPayment({ state: { doubt, recorded, news }, busy, onCheck
           title={`Envoi précédent à vérifier : ${doubt.label}`}
           text="Peut-être enregistré : le serveur ne répond pas, impossible de vérifier. Rien n’est renvoyé tant qu’il n’a pas répondu. Regardez les paiements du bordereau avant de recommencer."
         >
-          <NoteButton action={onCheck}>Vérifier à nouveau</NoteButton>
           {another}
         </Note>
       )}

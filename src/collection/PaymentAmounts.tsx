@@ -1,23 +1,21 @@
-import { useId, useRef } from 'react';
-import { formatMontant, saisieMontant } from '../kit/amount';
-import { useFocusOnOpen } from '../kit/BottomSheet';
-import { formatTyped } from '../kit/formatTyped';
-import { tapFeedback } from '../kit/gestures';
+import { AmountInput } from '../kit/AmountInput';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { MSG_LECTURE_REGLAGE } from '../slips/restesArrondi';
-import { type AmountField, type EnteredAmount, enterAmount, type PaymentForm, type PaymentPart } from './paymentForm';
+import { keptAmount, type PaymentForm } from './paymentForm';
+import type { Parts, PaymentPart } from './paymentParts';
+import type { TypedAmount } from './usePayment';
 
 interface PaymentAmountsProps {
   form: PaymentForm;
   isRefund: boolean;
-  texts: Readonly<Record<PaymentPart, string>>;
+  typed: Parts<TypedAmount>;
   disabled: boolean;
-  onEnter: (part: PaymentPart, entered: EnteredAmount) => void;
+  onEnter: (part: PaymentPart, amount: TypedAmount) => void;
 }
 
 /** The amounts of a payment, and what becomes of a small gap between them and what is due. */
-export function PaymentAmounts({ form, isRefund, texts, disabled, onEnter }: PaymentAmountsProps) {
+export function PaymentAmounts({ form, isRefund, typed, disabled, onEnter }: PaymentAmountsProps) {
   const { combined, fields, shortage, waiting, reason } = form;
   const [terms, ...planLines] = form.planLines;
   return (
@@ -29,14 +27,21 @@ export function PaymentAmounts({ form, isRefund, texts, disabled, onEnter }: Pay
           text="Saisissez les 2 montants. L'un OU l'autre peut rester à 0."
         />
       )}
-      {fields.map((field) => (
+      {fields.map(({ part, label, limit, max, fill, isCut }) => (
         <AmountInput
-          key={field.part}
-          field={field}
-          text={field.isCut ? formatMontant(field.max) : texts[field.part]}
+          key={part}
+          label={
+            <>
+              <Icon name={part === 'product' ? 'goods' : 'packaging'} size={16} />
+              {label}
+              {limit && <span className="keep-case">{limit}</span>}
+            </>
+          }
+          value={isCut ? max : typed[part]}
+          onChange={(amount) => onEnter(part, keptAmount(amount, max, isRefund))}
+          action={max > 0 ? { label: fill, onClick: () => onEnter(part, max) } : undefined}
           disabled={disabled}
           autoFocus={!combined}
-          onEnter={(text) => onEnter(field.part, enterAmount(text, field, isRefund))}
         />
       ))}
       {shortage && <Note tone="error" text={shortage} />}
@@ -46,58 +51,5 @@ export function PaymentAmounts({ form, isRefund, texts, disabled, onEnter }: Pay
       {waiting && <Note icon="waiting" text={MSG_LECTURE_REGLAGE} />}
       {reason && <Note tone="warning" text={reason} />}
     </>
-  );
-}
-
-interface AmountInputProps {
-  field: AmountField;
-  text: string;
-  disabled: boolean;
-  autoFocus: boolean;
-  onEnter: (text: string) => void;
-}
-
-function AmountInput({ field, text, disabled, autoFocus, onEnter }: AmountInputProps) {
-  const id = useId();
-  const input = useRef<HTMLInputElement>(null);
-  useFocusOnOpen(input, autoFocus);
-  return (
-    <div className="field">
-      <label className="field__label" htmlFor={id}>
-        <Icon name={field.part === 'product' ? 'goods' : 'packaging'} size={16} />
-        {field.label}
-        {field.limit && <span className="keep-case">{field.limit}</span>}
-      </label>
-      <div className={disabled ? 'field__box field__box--amount is-disabled' : 'field__box field__box--amount'}>
-        <input
-          ref={input}
-          id={id}
-          className="field__input"
-          inputMode="decimal"
-          placeholder="0"
-          autoComplete="off"
-          disabled={disabled}
-          value={text}
-          onFocus={(e) => e.target.select()}
-          onChange={(e) => onEnter(formatTyped(e.target, saisieMontant))}
-        />
-        <span className="field__unit">Ar</span>
-      </div>
-      {field.max > 0 && (
-        <div className="field__under">
-          <button
-            type="button"
-            className="small-button tap"
-            disabled={disabled}
-            onClick={(e) => {
-              tapFeedback(e, 8);
-              onEnter(formatMontant(field.max));
-            }}
-          >
-            <span>{field.fill}</span>
-          </button>
-        </div>
-      )}
-    </div>
   );
 }

@@ -1,6 +1,6 @@
-import { useId } from 'react';
-import { tapFeedback } from '../kit/gestures';
-import { Icon, type IconName } from '../kit/icons';
+import { ChoiceField } from '../kit/ChoiceField';
+import { Field } from '../kit/Field';
+import type { IconName } from '../kit/icons';
 import { PAYMENT_METHODS, type PaymentMethod } from '../slips/slipRecord';
 
 /** `reference`: what the field for it asks for. Cash has none. */
@@ -11,38 +11,20 @@ const SLIP_PAYMENT_METHODS: Readonly<Record<PaymentMethod, { icon: IconName; ref
   transfer: { icon: 'bank-transfer', reference: 'Référence virement' },
 };
 
-const METHODS = Object.keys(PAYMENT_METHODS) as PaymentMethod[];
+const METHODS = (Object.keys(PAYMENT_METHODS) as PaymentMethod[]).map((value) => ({
+  value,
+  label: PAYMENT_METHODS[value].label,
+  icon: SLIP_PAYMENT_METHODS[value].icon,
+}));
 
-export function MethodChoice({
-  method,
-  onChoose,
-}: {
+interface MethodChoiceProps {
   method: PaymentMethod;
   onChoose: (method: PaymentMethod) => void;
-}) {
-  return (
-    <div className="field">
-      <span className="field__label">Méthode</span>
-      <div className="choices">
-        {METHODS.map((each) => (
-          <button
-            key={each}
-            type="button"
-            aria-pressed={each === method}
-            className={each === method ? 'choice tap is-selected' : 'choice tap'}
-            onClick={(e) => {
-              tapFeedback(e, 6);
-              onChoose(each);
-            }}
-          >
-            <Icon name={SLIP_PAYMENT_METHODS[each].icon} />
-            {PAYMENT_METHODS[each].label}
-          </button>
-        ))}
-      </div>
-    </div>
-  );
 }
+
+export const MethodChoice = ({ method, onChoose }: MethodChoiceProps) => (
+  <ChoiceField label="Méthode" options={METHODS} value={method} onChange={onChoose} />
+);
 
 interface ReferenceFieldProps {
   method: PaymentMethod;
@@ -50,26 +32,6 @@ interface ReferenceFieldProps {
   onChange: (reference: string) => void;
 }
 
-export function ReferenceField({ method, value, onChange }: ReferenceFieldProps) {
-  const id = useId();
-  return (
-    <div className="field">
-      <label className="field__label" htmlFor={id}>
-        Référence (optionnel)
-      </label>
-      <span className="field__box">
-        <input
-          id={id}
-          className="field__input"
-          placeholder={SLIP_PAYMENT_METHODS[method].reference}
-          autoComplete="off"
-          autoCorrect="off"
-          autoCapitalize="none"
-          spellCheck={false}
-          value={value}
-          onChange={(e) => onChange(e.target.value)}
-        />
-      </span>
-    </div>
-  );
-}
+export const ReferenceField = ({ method, ...field }: ReferenceFieldProps) => (
+  <Field label="Référence (optionnel)" kind="code" placeholder={SLIP_PAYMENT_METHODS[method].reference} {...field} />
+);

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { ActionSheetItem } from '../kit/ActionSheetItem';
 import { BottomSheet } from '../kit/BottomSheet';
-import { tapFeedback, vibrate } from '../kit/gestures';
-import { Icon } from '../kit/icons';
+import { RoundButton } from '../kit/Button';
+import { vibrate } from '../kit/gestures';
 import { platform, type Stop } from '../link/platform';
 import type { SlipAction } from './offeredActions';
 
@@ -26,18 +26,15 @@ export function SlipActionsFab({ actions, hideWhenEmpty = true }: { actions: Sli
   };
   return (
     <>
-      <button
-        type="button"
-        className="fab tap"
-        aria-haspopup="dialog"
-        onClick={(event) => {
-          tapFeedback(event, 15);
+      <RoundButton
+        icon="actions"
+        label="Actions"
+        showsLabel
+        onClick={() => {
+          vibrate(15);
           setOpen(true);
         }}
-      >
-        <Icon name="actions" size={22} />
-        <span>Actions</span>
-      </button>
+      />
       <BottomSheet
         open={open}
         onClose={() => setOpen(false)}

@@ -1,3 +1,4 @@
+/* Where a slip stands: above 0 the customer owes the amount, below 0 it is owed to him. */
 import type { ReactNode } from 'react';
 import type { Tone } from '../kit/colors';
 import { formatAriary, formatDate } from '../kit/formats';
@@ -8,8 +9,6 @@ import { isTrue } from '../kit/recordValues';
 import { nomEntrepot } from '../kit/warehouses';
 import type { LedgerEntry, PaymentsSummary } from '../slips/slipCalculations';
 import { type RoundedBreakdown, type SettlementSlip, slipStatusChip } from '../slips/slipRecord';
-
-/** Where a slip stands: above 0 the customer owes the amount, below 0 it is owed to him. */
 
 /** A balance as it is shown: in whole Ariary, which also decide on its sign. */
 function wordBalance(balance: number): { shown: number; word: string; look: string } {
@@ -23,7 +22,10 @@ export function SlipHero({ slip, breakdown }: { slip: SettlementSlip; breakdown:
   return (
     <HeroCard slip={slip}>
       <span className="caps">{word}</span>
-      <Num className={`hero__amount ${look}`}>{formatAriary(Math.abs(shown))}</Num>
+      {/* Its side follows the page's direction, not that of the number. */}
+      <span className={`hero__amount ${look}`}>
+        <Num>{formatAriary(Math.abs(shown))}</Num>
+      </span>
     </HeroCard>
   );
 }

@@ -1,33 +1,30 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { BusyOverlay } from '../kit/BusyOverlay';
 import { useConfirm } from '../kit/ConfirmProvider';
 import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
 import { useGo } from '../kit/go';
 import { usePermissions } from '../shell/rights';
-import type { RoundedBreakdown, SettlementSlip } from '../slips/slipRecord';
 import { marquerBordereauxPerimes, relireBordereauxSiPerimes } from '../slips/slipsStore';
 import { archiveSlip } from './archiveSlip';
 import { changedElsewhere } from './changedElsewhere';
 import { offeredActions } from './offeredActions';
 import { SlipActionsFab } from './SlipActions';
-import { SLIP_SHEETS, type SlipSheetName } from './slipSheets';
+import { SLIP_SHEETS, type SlipSheet, type SlipSheetName } from './slipSheets';
 import { type RemainderNotice, solderPetitReste } from './solderPetitReste';
 
-interface SlipCommandsProps {
-  slip: SettlementSlip;
-  /** The final breakdown, once it is known. */
-  balance: RoundedBreakdown | undefined;
-  /** The slip could not be read again: what was just recorded may be missing in it. */
-  isOld: boolean;
-  /** Reads the slip again, and gives it; nothing when that failed. */
-  read: () => Promise<SettlementSlip | undefined>;
+interface SlipCommandsProps extends Pick<SlipSheet, 'slip' | 'balance' | 'balanceOf' | 'reading'> {
   onNotice: (notice?: RemainderNotice) => void;
 }
 
 /** The button with the slip's actions, and the sheets and questions that they open. */
-export function SlipCommands({ slip, balance, isOld, read, onNotice }: SlipCommandsProps) {
+export function SlipCommands({ slip, balance, balanceOf, reading, onNotice }: SlipCommandsProps) {
+  const { read } = reading;
   const [sheet, setSheet] = useState<SlipSheetName>();
   const close = () => setSheet(undefined);
+  useEffect(() => {
+    // Another phone may have changed the slip since it was read: what the sheet shows follows.
+    if (sheet) void read();
+  }, [sheet, read]);
   const refresh = async () => {
     marquerBordereauxPerimes({ relire: false });
     await read();
@@ -51,9 +48,7 @@ export function SlipCommands({ slip, balance, isOld, read, onNotice }: SlipComma
     can,
     isAdmin,
     commands: {
-      ...sheetCommands(async (name) => {
-        if (!isOld || (await read())) setSheet(name);
-      }),
+      ...sheetCommands(setSheet),
       petit_reste: alone(async () => {
         onNotice(undefined);
         if (balance) onNotice(await solderPetitReste(slip, balance, flow));
@@ -77,7 +72,7 @@ export function SlipCommands({ slip, balance, isOld, read, onNotice }: SlipComma
           onBlocked={close}
           relire={reread}
         >
-          {SLIP_SHEETS[sheet]({ slip, balance, close, refresh })}
+          {SLIP_SHEETS[sheet]({ slip, balance, balanceOf, reading, close, refresh })}
         </DocumentLockBlocker>
       )}
       <BusyOverlay open={busy !== undefined} message={busy} />

@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { memo, useMemo } from 'react';
 import { useWarehouse } from '../kit/warehouses';
 import { buildSlipLedger } from '../slips/slipCalculations';
 import type { SettlementSlip } from '../slips/slipRecord';
@@ -14,8 +14,9 @@ interface SlipContentProps {
   figures: SlipFigures;
 }
 
-/** All that is known of one slip. */
-export function SlipContent({ slip, incomplete, figures: { final, shown, payments } }: SlipContentProps) {
+/** All that is known of one slip. Reading it again draws nothing as long as it stays the same. */
+export const SlipContent = memo(function SlipContent({ slip, incomplete, figures }: SlipContentProps) {
+  const { final, shown, payments } = figures;
   const due = useSlipDue(slip);
   useWarehouse(); // The history names warehouses, and their list may not have been read yet.
   const ledger = useMemo(() => (incomplete ? [] : buildSlipLedger(slip)), [slip, incomplete]);
@@ -42,7 +43,7 @@ export function SlipContent({ slip, incomplete, figures: { final, shown, payment
       {recoveryDateHistory && recoveryDateHistory.length > 1 && <RecoveryHistory entries={recoveryDateHistory} />}
     </>
   );
-}
+});
 
 function PartBalances({ nu, emb }: { nu: number; emb: number }) {
   if (Math.round(nu) === 0 && Math.round(emb) === 0) return null;

@@ -1,11 +1,10 @@
+/* The days of a slip, and what else is known of it. */
 import type { ReactNode } from 'react';
 import { formatAriary, formatDate, parseDateParts } from '../kit/formats';
 import { Icon } from '../kit/icons';
 import { Num } from '../kit/Num';
 import type { DueInfo } from '../slips/dueDates';
 import type { RecoveryDateEntry, SettlementSlip } from '../slips/slipRecord';
-
-/** The days of a slip, and what else is known of it. */
 
 export function SlipDueCard({ dueDate, daysLate }: Pick<DueInfo, 'dueDate' | 'daysLate'>) {
   const late = daysLate > 0;

@@ -1,33 +1,28 @@
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useEffect, useState } from 'react';
 import { type Press, useGuardedSend } from '../journal/useGuardedSend';
 import { BottomSheet } from '../kit/BottomSheet';
-import { formatAriaryCentimes as amount, roundTo } from '../kit/formats';
-import { tapFeedback, vibrate } from '../kit/gestures';
-import { Icon } from '../kit/icons';
+import { Button } from '../kit/Button';
+import { formatAriaryCentimes as amount } from '../kit/formats';
+import { vibrate } from '../kit/gestures';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
-import { readCompany, readHealth } from '../kit/reads';
-import { useLatest } from '../kit/useLatest';
 import { currentUser } from '../link/session';
-import { fixerSeuilPetitsRestes } from '../slips/restesArrondi';
 import type { PaymentMethod, SettlementSlip } from '../slips/slipRecord';
 import { TreasuryField } from '../treasury/TreasuryField';
 import { caissesUtilisables, choisirCaisseParDefaut } from '../treasury/usableTreasuries';
 import { useTreasuries } from '../treasury/useTreasuries';
+import { confirmDue } from './confirmDue';
 import { EarlierPayment } from './EarlierPayment';
 import { PaymentAmounts } from './PaymentAmounts';
 import { MethodChoice, ReferenceField } from './PaymentMethodFields';
-import {
-  type EnteredAmount,
-  type Parts,
-  type PaymentPart,
-  paymentForm,
-  type RoundingTerms,
-  roundingTerms,
-  TERMS_TO_READ,
-} from './paymentForm';
-import type { PaymentKind } from './paymentMarker';
-import { openPayment, type PaymentState } from './paymentSession';
+import { type PaymentForm, paymentForm } from './paymentForm';
+import { dueAfterSend } from './paymentMarker';
+import { eachPart, type Parts, sumOf } from './paymentParts';
+import type { PaymentState } from './paymentSession';
+import { sayOldSlip } from './readWholeSlip';
+import { useRecordedSinceRead } from './recordedSinceRead';
+import { useAmounts, usePaymentSession, useRoundingTerms } from './usePayment';
+import type { SlipReading } from './useSlip';
 import './SlipPaymentSheet.css';
 
 export interface SlipPaymentSheetProps {
@@ -39,6 +34,10 @@ export interface SlipPaymentSheetProps {
   isRefund?: boolean;
   /** A warning about the balances. */
   notice?: string;
+  /** Whoever opens the sheet reads the slip again behind it: a press waits for that. */
+  reading: SlipReading;
+  /** The two balances of a slip that was read meanwhile. */
+  balancesOf: (slip: SettlementSlip) => Parts<number>;
   /** Something was recorded: the slip has to be read again. The sheet closes by itself. */
   onSuccess: () => void;
   onClose: () => void;
@@ -58,15 +57,15 @@ function Payment({
   packagingBalance,
   isRefund = false,
   notice,
+  reading,
+  balancesOf,
   onSuccess,
   onClose,
 }: Omit<SlipPaymentSheetProps, 'open'>) {
-  const { session, state } = usePaymentSession(slip, isRefund ? 'remboursement' : 'paiement', onSuccess);
-  const { settled } = state;
-  const guard = useGuardedSend(true, () => {
-    session.close();
-    onClose();
-  });
+  const kind = isRefund ? 'remboursement' : 'paiement';
+  const { session, state } = usePaymentSession(slip, kind, onSuccess);
+  const { doubt, settled } = state;
+  const guard = useGuardedSend(true, onClose);
   const { showAlert } = guard;
   useEffect(() => {
     // The alert of a second press says nothing of the next entry.
@@ -84,21 +83,25 @@ function Payment({
   if (treasuryId !== chosenId) setChosenId(treasuryId);
   const treasury = usable.find(({ id }) => id === treasuryId);
 
-  const balances = { product: productBalance, packaging: packagingBalance };
+  const balances = dueAfterSend(slip, kind, { product: productBalance, packaging: packagingBalance });
   const slipNumber = slip.number || slip.id;
   const form = paymentForm({
     ...{ isRefund, slipNumber, balances, treasury, terms, recorded: state.recorded },
-    typed: { product: amounts.product.amount, packaging: amounts.packaging.amount },
-    inDoubt: state.doubt !== null,
+    typed: eachPart((part) => amounts[part] || 0),
+    inDoubt: doubt !== null,
     busy: guard.busy,
     settled: settled !== null,
   });
 
+  const latestDue = async () => {
+    const fresh = await reading.latest();
+    return fresh && dueAfterSend(fresh, kind, balancesOf(fresh));
+  };
   const record = async (press: Press) => {
     const { plan, amounts, remainder } = form;
-    const shownReference = method === 'cash' ? '' : reference;
+    const order = { method, treasuryId, reference: method === 'cash' ? '' : reference, plan, amounts, remainder };
     try {
-      const isDone = await session.pay({ method, treasuryId, reference: shownReference, plan, amounts, remainder });
+      const isDone = await session.pay(order, () => confirmDue(slip.id, balances, latestDue));
       vibrate(50);
       if (isDone) press.close();
     } catch (error) {
@@ -107,42 +110,51 @@ function Payment({
     }
   };
 
+  const check = () => {
+    showAlert();
+    void session.verifierEnvoiPaiementPrecedent();
+  };
+  const treasuryField = (
+    <TreasuryField method={method} usable={usable} read={treasuries} chosen={treasury} onChoose={setChosenId} />
+  );
+  const hasNoTreasury = usable.length === 0 && !treasuries.loading && !treasuries.relecture;
+  const isOld = useRecordedSinceRead(slip.id).length > 0 && reading.failure !== undefined;
+
   return (
     <BottomSheet
       open
       onClose={guard.close}
       title={isRefund ? 'Enregistrer un remboursement' : 'Enregistrer un paiement'}
       initialHeightPct={settled ? 55 : 88}
-      alerte={guard.alert}
+      alerte={doubt || isOld ? undefined : guard.alert}
       footer={
-        <>
-          {form.summary.map((line) => (
-            <p key={line} className="payment-sheet__summary">
-              {line}
-            </p>
-          ))}
-          {form.combined && form.total > 0 && (
-            <p className="total-line">
-              <span>{isRefund ? 'Total à rembourser' : 'Total à encaisser'}</span>
-              <b>
-                <Num>{amount(form.total)}</Num>
-              </b>
-            </p>
-          )}
-          <button
-            type="button"
-            className={isRefund ? 'button button--main button--warning tap' : 'button button--main tap'}
-            disabled={!form.button.enabled}
-            onClick={(e) => {
-              tapFeedback(e);
-              if (settled) guard.close();
-              else guard.send(record, { timeoutText: MSG_TIMEOUT });
-            }}
-          >
-            {guard.busy && <Icon name="waiting" />}
-            <span>{form.button.label}</span>
-          </button>
-        </>
+        // Why nothing can leave stands above the button, which does what helps.
+        doubt ? (
+          <Button look="main" busy={doubt.checking} onClick={check}>
+            {doubt.checking ? 'Vérification…' : 'Vérifier à nouveau'}
+          </Button>
+        ) : isOld && !settled ? (
+          <>
+            <Note tone="error" text={sayOldSlip(reading.failure?.message)} />
+            <Button look="main" busy={reading.loading} onClick={reading.read}>
+              Réessayer
+            </Button>
+          </>
+        ) : (
+          <>
+            {hasNoTreasury && !settled && treasuryField}
+            <PaymentSummary form={form} isRefund={isRefund} />
+            <Button
+              look="main"
+              tone={isRefund ? 'warning' : undefined}
+              busy={guard.busy}
+              disabled={!form.button.enabled}
+              onClick={() => (settled ? guard.close() : guard.send(record, { timeoutText: MSG_TIMEOUT }))}
+            >
+              {form.button.label}
+            </Button>
+          </>
+        )
       }
     >
       {notice && <Note tone="warning" text={notice} />}
@@ -150,37 +162,31 @@ function Payment({
         <p className="subject__name clamp-2">{slip.clientName ? <Name>{slip.clientName}</Name> : 'Sans client'}</p>
         <p className="subject__line">
           <Num>{slipNumber}</Num>
-          <Rest total={roundTo(productBalance + packagingBalance)} settled={settled} />
+          <Rest total={sumOf(balances)} settled={settled} />
         </p>
       </div>
-      <EarlierPayment
-        state={state}
-        busy={guard.busy}
-        onCheck={() => {
-          showAlert();
-          void session.verifierEnvoiPaiementPrecedent();
-        }}
-        onStartAnew={session.startAnew}
-      />
+      <EarlierPayment state={state} busy={guard.busy} onStartAnew={session.startAnew} />
       {!settled && (
         <>
           <PaymentAmounts
             form={form}
             isRefund={isRefund}
-            texts={{ product: amounts.product.text, packaging: amounts.packaging.text }}
-            disabled={state.doubt !== null}
-            onEnter={(part, entered) => {
+            typed={amounts}
+            disabled={doubt !== null}
+            onEnter={(part, amount) => {
               showAlert();
-              enter(part, entered);
+              enter(part, amount);
             }}
           />
           <MethodChoice method={method} onChoose={setMethod} />
-          <div>
-            <TreasuryField method={method} usable={usable} read={treasuries} chosen={treasury} onChoose={setChosenId} />
-            {treasury && (
-              <p className="field__help">{isRefund ? `→ sort de ${treasury.name}` : `→ alimente ${treasury.name}`}</p>
-            )}
-          </div>
+          {!hasNoTreasury && (
+            <div>
+              {treasuryField}
+              {treasury && (
+                <p className="field__help">{isRefund ? `→ sort de ${treasury.name}` : `→ alimente ${treasury.name}`}</p>
+              )}
+            </div>
+          )}
           {method !== 'cash' && <ReferenceField method={method} value={reference} onChange={setReference} />}
         </>
       )}
@@ -188,51 +194,26 @@ function Payment({
   );
 }
 
-// ---------- State of one opening ----------
-
-function usePaymentSession(slip: SettlementSlip, kind: PaymentKind, onSuccess: () => void) {
-  const succeed = useLatest(onSuccess);
-  const [session] = useState(() => openPayment(slip, kind, () => succeed.current()));
-  const state = useSyncExternalStore(session.subscribe, session.state);
-  useEffect(() => {
-    const end = session.start();
-    void session.verifierEnvoiPaiementPrecedent();
-    return end;
-  }, [session]);
-  return { session, state };
+/** What the button will do, where its own label does not say it all. */
+function PaymentSummary({ form, isRefund }: { form: PaymentForm; isRefund: boolean }) {
+  return (
+    <>
+      {form.summary.map((line) => (
+        <p key={line} className="payment-sheet__summary">
+          {line}
+        </p>
+      ))}
+      {form.combined && form.total > 0 && (
+        <p className="total-line">
+          <span>{isRefund ? 'Total à rembourser' : 'Total à encaisser'}</span>
+          <b>
+            <Num>{amount(form.total)}</Num>
+          </b>
+        </p>
+      )}
+    </>
+  );
 }
-
-const NOTHING: Parts<EnteredAmount> = { product: { text: '', amount: 0 }, packaging: { text: '', amount: 0 } };
-
-/** The amounts typed, until the entry that they belong to is dealt with. */
-function useAmounts(entry: number) {
-  const [typed, setTyped] = useState({ entry, amounts: NOTHING });
-  const amounts = typed.entry === entry ? typed.amounts : NOTHING;
-  const enter = (part: PaymentPart, entered: EnteredAmount) =>
-    setTyped({ entry, amounts: { ...amounts, [part]: entered } });
-  return { amounts, enter };
-}
-
-/** Whether and how a small gap is settled with a payment: read anew each time the sheet opens. */
-function useRoundingTerms(isPayment: boolean): RoundingTerms {
-  const [terms, setTerms] = useState(TERMS_TO_READ);
-  useEffect(() => {
-    if (!isPayment) return;
-    let isOpen = true;
-    void Promise.all([readCompany(), readHealth()]).then(([company, health]) => {
-      if (!isOpen) return;
-      const read = roundingTerms(company, health);
-      if (company) fixerSeuilPetitsRestes(read.setting);
-      setTerms(read);
-    });
-    return () => {
-      isOpen = false;
-    };
-  }, [isPayment]);
-  return terms;
-}
-
-// ---------- Parts of the sheet ----------
 
 /** What the slip still owes; after a rounding, as the server computer has told. */
 function Rest({ total, settled }: { total: number; settled: PaymentState['settled'] }) {

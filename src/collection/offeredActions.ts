@@ -1,3 +1,4 @@
+/* What can be done with a slip, and when. */
 import { toNumber } from '../kit/cents';
 import type { Tone } from '../kit/colors';
 import type { IconName } from '../kit/icons';
@@ -11,8 +12,6 @@ import {
   type SettlementSlip,
   type SlipDocument,
 } from '../slips/slipRecord';
-
-/** What can be done with a slip, and when. */
 
 export interface SlipAction {
   id: string;
@@ -172,7 +171,7 @@ export interface SlipReserve {
 }
 
 export function slipReserveRules(documents: unknown, { isAdmin }: { isAdmin?: unknown }): SlipReserve {
-  const list = recordsOf<SlipDocument>(documents);
+  const list = recordsOf<SlipDocument>(documents).filter(({ deletedAt }) => !deletedAt);
   const deCaisse = list.some(({ type, orderId }) => type === 'invoice' && Boolean(orderId));
   const solde = list.reduce((sum, { type, isRefund, amount }) => {
     const raises = type === 'invoice' || isTrue(isRefund);

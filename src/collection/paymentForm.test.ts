@@ -1,13 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import type { ServerHealth } from '../kit/reads';
-import {
-  enterAmount,
-  type Parts,
-  type PaymentFormState,
-  paymentForm,
-  roundingTerms,
-  TERMS_TO_READ,
-} from './paymentForm';
+import { type PaymentFormState, roundingTerms, TERMS_TO_READ } from './paymentFigures';
+import { keptAmount, paymentForm } from './paymentForm';
+import type { Parts } from './paymentParts';
 
 const parts = (product: number, packaging: number): Parts<number> => ({ product, packaging });
 const company = { roundingEnabled: 1, roundAutoBelow: 100 };
@@ -182,8 +177,11 @@ describe('a refund', () => {
   test('pays back no more than the part allows and the treasury holds', () => {
     const [field] = refund(parts(0, 0), parts(1_500.4, 0), 900.75).fields;
     expect(field).toMatchObject({ part: 'product', max: 900 });
-    expect(enterAmount('1 000', field!, true)).toEqual({ text: '900', amount: 900 });
-    expect(enterAmount('1 000', field!, false)).toEqual({ text: '1 000', amount: 1_000 });
+    expect([keptAmount(1_000, 900, true), keptAmount(1_000, 900, false), keptAmount('', 900, true)]).toEqual([
+      900,
+      1_000,
+      '',
+    ]);
   });
 
   test('of both parts together too', () => {

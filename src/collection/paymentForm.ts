@@ -1,79 +1,10 @@
-import { formatMontant, parseMontant, saisieMontant } from '../kit/amount';
+/* All that the sheet of a payment or refund shows and allows, as one function of what was entered and read. */
 import { formatAriaryCentimes as amount, formatAriary, roundTo } from '../kit/formats';
-import type { CompanySettings, ServerHealth } from '../kit/reads';
-import {
-  deviseSansDecimales,
-  ecartArrondissable,
-  lireReglageArrondi,
-  MSG_LECTURE_REGLAGE,
-  msgSeuilArrondi,
-  type PartAmounts,
-  planArrondi,
-  REGLAGE_ARRONDI_PAR_DEFAUT,
-  type RoundingPlan,
-  type RoundingSetting,
-  reglageArrondiEffectif,
-  serveurArrondiParPart,
-  serveurSoldeEcart,
-  seuilArrondi,
-} from '../slips/restesArrondi';
+import { MSG_LECTURE_REGLAGE, msgSeuilArrondi, type RoundingPlan } from '../slips/restesArrondi';
 import type { Treasury } from '../treasury/treasuryRecord';
 import { EXCESS_REASONS, GAP_REASONS, type Obstacle, PART_GAP_REASONS } from './gapReasons';
-
-/** All that the sheet of a payment or refund shows and allows, as one function of what was entered and read. */
-
-export type PaymentPart = 'product' | 'packaging';
-export type Parts<T> = Readonly<Record<PaymentPart, T>>;
-/** The amounts of those parts that have one. */
-export type PartSums = Partial<Record<PaymentPart, number>>;
-
-export const PAYMENT_PARTS = ['product', 'packaging'] as const;
-
-export const PART_LABELS: Parts<{ short: string; full: string }> = {
-  product: { short: 'NU', full: 'NU (Marchandise)' },
-  packaging: { short: 'Emballage', full: 'Emballage (Consigne)' },
-};
-
-/** Whether a small gap is settled with the payment, as far as that was read. */
-export interface RoundingTerms {
-  reading: 'attente' | 'ok' | 'illisible';
-  setting: RoundingSetting;
-  /** What the server computer can do; null when it does not say. */
-  settlesGap: boolean | null;
-  settlesOnePart: boolean | null;
-}
-
-export const TERMS_TO_READ: RoundingTerms = {
-  reading: 'attente',
-  setting: REGLAGE_ARRONDI_PAR_DEFAUT,
-  settlesGap: null,
-  settlesOnePart: null,
-};
-
-/** Each record is null when it could not be read. */
-export const roundingTerms = (company: CompanySettings | null, health: ServerHealth | null): RoundingTerms => ({
-  reading: company ? 'ok' : 'illisible',
-  setting: company ? reglageArrondiEffectif(lireReglageArrondi(company), health) : REGLAGE_ARRONDI_PAR_DEFAUT,
-  settlesGap: serveurSoldeEcart(health),
-  settlesOnePart: serveurArrondiParPart(health),
-});
-
-export interface PaymentFormState {
-  isRefund: boolean;
-  slipNumber: string;
-  /** What each part owes, below 0 when it is overpaid. Of a refund: what may be paid back. */
-  balances: Parts<number>;
-  typed: Parts<number>;
-  /** What an interrupted send has recorded already. */
-  recorded: PartSums;
-  /** An earlier send is in doubt: nothing leaves. */
-  inDoubt: boolean;
-  treasury: Pick<Treasury, 'balance' | 'currency'> | undefined;
-  terms: RoundingTerms;
-  busy: boolean;
-  /** Recorded with its rounding: the sheet only shows the outcome. */
-  settled: boolean;
-}
+import { type PaymentFigures, type PaymentFormState, workOut } from './paymentFigures';
+import { PART_LABELS, PAYMENT_PARTS, type PartSums, type PaymentPart } from './paymentParts';
 
 export interface PaymentForm {
   /** Both parts can be paid at once. */
@@ -95,11 +26,6 @@ export interface PaymentForm {
   /** What becomes of the gap, in short, beside the button. */
   summary: readonly string[];
   button: { label: string; enabled: boolean };
-}
-
-export interface EnteredAmount {
-  text: string;
-  amount: number;
 }
 
 export interface AmountField {
@@ -134,84 +60,13 @@ export function paymentForm(state: PaymentFormState): PaymentForm {
   };
 }
 
-/** What a field holds once its text has changed. No more is paid back than possible. */
-export function enterAmount(text: string, { max }: AmountField, isRefund: boolean): EnteredAmount {
-  const amount = parseMontant(text);
-  if (isRefund && max > 0 && amount > max) return { text: formatMontant(max), amount: max };
-  return { text: saisieMontant(text), amount };
-}
-
-// ---------- Amounts ----------
-
-type Figures = ReturnType<typeof workOut>;
-
-function workOut({ isRefund, balances, typed: entered, recorded, inDoubt, treasury, terms }: PaymentFormState) {
-  const combined = balances.product > 0 && balances.packaging > 0;
-  const single = balances.product > 0 ? 'product' : 'packaging';
-  const open = PAYMENT_PARTS.filter((part) => (combined || part === single) && recorded[part] === undefined);
-  const max = eachPart((part) => {
-    if (!isRefund) return Math.max(0, roundTo(balances[part]));
-    return Math.max(0, Math.min(Math.round(balances[part]), treasury ? Math.floor(treasury.balance) : Infinity));
-  });
-  // Somebody else may have paid the slip meanwhile: not even a small amount is taken then, as a gain.
-  const payable = Math.max(max.product, max.packaging) > 0;
-  // What was typed into a field that has gone since does not count.
-  const typed = eachPart((part) => (open.includes(part) ? entered[part] : 0));
-
-  const fresh = payable && !isRefund && Object.keys(recorded).length === 0;
-  const overpaid = Math.min(balances.product, balances.packaging) < -0.005;
-  const currencyAllowed = !treasury || deviseSansDecimales(treasury.currency);
-  const mayRound = fresh && !overpaid && currencyAllowed;
-  const pending = mayRound && terms.reading === 'attente';
-  const available = mayRound && terms.setting.enabled && terms.settlesGap === true;
-  const seuil = seuilArrondi(terms.setting);
-  const planOf = (paid: Parts<number>, parPart = terms.settlesOnePart) =>
-    fresh && !inDoubt ? planArrondi(asAmounts(balances), asAmounts(paid), seuil, { parPart }) : null;
-
-  // More than is due is taken only where a rounding can book the excess as a gain.
-  const typedPlan = planOf(typed);
-  const takesExcess = typedPlan !== null && (available || pending);
-  const within = eachPart((part) => (isRefund || max[part] === 0 ? typed[part] : Math.min(typed[part], max[part])));
-  const paid = takesExcess ? typed : within;
-  const total = sum(paid);
-  const plan = available && treasury ? (typedPlan ?? planOf(paid)) : null;
-
-  const totalDue = sum(eachPart((part) => Math.max(0, balances[part])));
-  const smallGap = (collected: number) => {
-    const gap = Math.abs(roundTo(totalDue - collected));
-    return fresh && collected > 0 && ecartArrondissable(gap, seuil) ? gap : 0;
-  };
-  const partPlan = mayRound ? planOf(paid, true) : null;
-  /** What a rounding could settle: the gap of the whole payment, or that of a part paid alone. */
-  const gap = smallGap(total);
-  const partGap = partPlan?.parPart ? partPlan.ecart : 0;
-  return {
-    ...{ combined, open, max, payable, typed, paid, total, totalDue },
-    ...{ plan, gap, partGap, overpaid, currencyAllowed, seuil },
-    /** Typed above what is due, and not recorded. */
-    excess: roundTo(sum(typed) - total),
-    excessMayRound: typedPlan !== null || (overpaid && !inDoubt && smallGap(sum(typed)) > 0),
-    waiting: pending && (gap > 0 || partGap > 0),
-    remainder: Math.max(0, roundTo(totalDue - total - (plan?.ecart ?? 0))),
-    redistributed: plan !== null && !sameAmounts(plan, paid),
-  };
-}
-
-const eachPart = <T>(make: (part: PaymentPart) => T): Parts<T> => ({
-  product: make('product'),
-  packaging: make('packaging'),
-});
-
-const sum = ({ product, packaging }: Parts<number>): number => roundTo(product + packaging);
-
-const asAmounts = ({ product, packaging }: Parts<number>): PartAmounts => ({ nu: product, emb: packaging });
-
-const sameAmounts = ({ payNu, payEmb }: RoundingPlan, { product, packaging }: Parts<number>): boolean =>
-  Math.abs(payNu - product) < 0.005 && Math.abs(payEmb - packaging) < 0.005;
+/** What a field keeps of a typed amount: no more is paid back than possible. */
+export const keptAmount = <Typed extends number | ''>(typed: Typed, max: number, isRefund: boolean): Typed | number =>
+  isRefund && max > 0 && typed !== '' ? Math.min(typed, max) : typed;
 
 // ---------- What the sheet says ----------
 
-function amountField(part: PaymentPart, { isRefund }: PaymentFormState, figures: Figures): AmountField {
+function amountField(part: PaymentPart, { isRefund }: PaymentFormState, figures: PaymentFigures): AmountField {
   const { full } = PART_LABELS[part];
   const { combined } = figures;
   const max = figures.max[part];
@@ -228,13 +83,13 @@ function amountField(part: PaymentPart, { isRefund }: PaymentFormState, figures:
     : { part, label: `Montant (reçu) — ${full}`, max, fill: `Encaisser tout : ${amount(max)}`, isCut };
 }
 
-function shortageOf({ balance }: Pick<Treasury, 'balance'>, { combined, total }: Figures): string {
+function shortageOf({ balance }: Pick<Treasury, 'balance'>, { combined, total }: PaymentFigures): string {
   return combined
     ? `⚠ Solde de caisse insuffisant (${formatAriary(balance)} disponible pour ${amount(total)} demandé)`
     : `⚠ Solde de caisse insuffisant (${formatAriary(balance)} disponible)`;
 }
 
-function linesOf(plan: RoundingPlan, state: PaymentFormState, figures: Figures): string[] {
+function linesOf(plan: RoundingPlan, state: PaymentFormState, figures: PaymentFigures): string[] {
   const { payNu, payEmb } = plan;
   return [
     msgSeuilArrondi(figures.seuil),
@@ -245,7 +100,7 @@ function linesOf(plan: RoundingPlan, state: PaymentFormState, figures: Figures):
   ];
 }
 
-function settlementLine({ ecart }: RoundingPlan, { slipNumber }: PaymentFormState, figures: Figures): string {
+function settlementLine({ ecart }: RoundingPlan, { slipNumber }: PaymentFormState, figures: PaymentFigures): string {
   const total = amount(figures.total);
   const due = amount(figures.totalDue);
   return ecart < 0
@@ -253,19 +108,26 @@ function settlementLine({ ecart }: RoundingPlan, { slipNumber }: PaymentFormStat
     : `Solde dû ${due} → encaissé ${total}. Le bordereau ${slipNumber} sera soldé (NU et Emballage à 0) : la caisse reçoit ${total}, l’écart de ${amount(ecart)} est une perte d’arrondi, tracée, sans mouvement de caisse.`;
 }
 
-function linesByPart({ roundNu, roundEmb }: RoundingPlan, { balances }: PaymentFormState, { paid }: Figures): string[] {
+function linesByPart(
+  { roundNu, roundEmb }: RoundingPlan,
+  { balances }: PaymentFormState,
+  { paid }: PaymentFigures,
+): string[] {
   const rounding = { product: roundNu, packaging: roundEmb };
-  return PAYMENT_PARTS.filter((part) => balances[part] > 0.005).map((part) => {
+  return PAYMENT_PARTS.filter((part) => roundTo(balances[part]) > 0).map((part) => {
     const label = PART_LABELS[part].short;
     if (rounding[part] !== 0) {
       return `${label} : écart de ${amount(rounding[part])} soldé en perte d’arrondi (${amount(paid[part])} encaissés pour ${amount(balances[part])} dus), sans mouvement de caisse pour l’écart.`;
     }
     const rest = roundTo(balances[part] - paid[part]);
-    return rest > 0.005 ? `${label} : encore dû ${amount(rest)}.` : `${label} : soldé par le paiement.`;
+    return rest > 0 ? `${label} : encore dû ${amount(rest)}.` : `${label} : soldé par le paiement.`;
   });
 }
 
-function summaryOf({ ecart, parPart, payNu, payEmb }: RoundingPlan, { remainder, redistributed }: Figures): string[] {
+function summaryOf(
+  { ecart, parPart, payNu, payEmb }: RoundingPlan,
+  { remainder, redistributed }: PaymentFigures,
+): string[] {
   const outcome = parPart
     ? `Écart de ${amount(ecart)} soldé, encore dû ${amount(remainder)}`
     : ecart < 0
@@ -274,7 +136,10 @@ function summaryOf({ ecart, parPart, payNu, payEmb }: RoundingPlan, { remainder,
   return redistributed ? [outcome, `Réparti : NU ${amount(payNu)}, Emballage ${amount(payEmb)}`] : [outcome];
 }
 
-function whyUnsettled({ terms }: PaymentFormState, figures: Figures): { reason: string; summary: string } | undefined {
+function whyUnsettled(
+  { terms }: PaymentFormState,
+  figures: PaymentFigures,
+): { reason: string; summary: string } | undefined {
   const { plan, gap, partGap, excess, excessMayRound, overpaid, currencyAllowed, total } = figures;
   if (plan || terms.reading === 'attente') return undefined;
   const obstacle = (able: boolean | null): Obstacle | undefined => {
@@ -303,7 +168,7 @@ const stillDue = (gap: number) => `Écart de ${amount(gap)} non soldé : il rest
 
 function buttonLabel(
   { isRefund, busy, settled, recorded }: PaymentFormState,
-  { total, plan, waiting }: Figures,
+  { total, plan, waiting }: PaymentFigures,
 ): string {
   if (busy) return 'Enregistrement…';
   if (settled) return 'Fermer';

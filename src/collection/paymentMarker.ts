@@ -1,17 +1,24 @@
-import { lireEcriture, type MarqueEcriture, noterExtra } from '../journal/marker';
-import { toNumber } from '../kit/cents';
-import { formatAriaryCentimes as amount } from '../kit/formats';
-import { recordPath } from '../kit/reads';
-import { apiRequest } from '../link/apiRequest';
-import type { ErreurApi } from '../link/errors';
-import type { RoundingPlan } from '../slips/restesArrondi';
-import type { SlipDocument } from '../slips/slipRecord';
-import { PART_LABELS, PAYMENT_PARTS, type PartSums, type PaymentPart } from './paymentForm';
-
 /*
  * The write marker of a payment or refund. The ids of the payments are made from it: the server computer refuses a second
  * payment with the same id, and tells whether it holds the first.
  */
+import { lireEcriture, type MarqueEcriture, noterExtra } from '../journal/marker';
+import { toNumber } from '../kit/cents';
+import { formatAriaryCentimes as amount, roundTo } from '../kit/formats';
+import { recordPath } from '../kit/reads';
+import { apiRequest } from '../link/apiRequest';
+import { isMissing } from '../link/errors';
+import type { RoundingPlan } from '../slips/restesArrondi';
+import type { SettlementSlip, SlipDocument } from '../slips/slipRecord';
+import {
+  eachPart,
+  PART_LABELS,
+  PAYMENT_PARTS,
+  type PartSums,
+  type Parts,
+  type PaymentPart,
+  sumOf,
+} from './paymentParts';
 
 /** A slip has at most one payment and one refund under way. */
 export type PaymentKind = 'paiement' | 'remboursement';
@@ -39,11 +46,22 @@ export function montantsDejaEnregistres(slipId: string, kind: PaymentKind): Part
   return Object.fromEntries(recorded.map((part) => [part, toNumber(sentWith(marker).montants[part])]));
 }
 
+/** What is due once the slip shows the parts that an interrupted send has recorded. */
+export function dueAfterSend(slip: SettlementSlip, kind: PaymentKind, balances: Parts<number>): Parts<number> {
+  const marker = lireEcriture(kind, slip.id);
+  const recorded = montantsDejaEnregistres(slip.id, kind);
+  const isMissingOn = (part: PaymentPart) => !slip.documents.some(({ id }) => marker && id === paymentId(marker, part));
+  return eachPart((part) => {
+    const paid = recorded[part];
+    return paid !== undefined && isMissingOn(part) ? roundTo(balances[part] - paid) : balances[part];
+  });
+}
+
 /** What is in doubt, in words. */
 export function libelleEtapesRestantes(marker: MarqueEcriture): string {
   const { montants } = sentWith(marker);
   return marker.incertaine === ROUNDED
-    ? `Paiement et arrondi ${amount(toNumber(montants.product) + toNumber(montants.packaging))}`
+    ? `Paiement et arrondi ${amount(sumOf(montants))}`
     : inWords(marker.incertaine as PaymentPart, montants);
 }
 
@@ -76,10 +94,10 @@ export async function verifierEtapesPaiement(
 
 async function heldAmount(id: string): Promise<number | false | null> {
   try {
-    const payment = await apiRequest<(SlipDocument & { deletedAt?: string | null }) | null>(recordPath('payments', id));
+    const payment = await apiRequest<SlipDocument | null>(recordPath('payments', id));
     if (payment?.id !== id) return null;
     return payment.deletedAt ? false : toNumber(payment.amount);
   } catch (error) {
-    return (error as ErreurApi).status === 404 ? false : null;
+    return isMissing(error) ? false : null;
   }
 }

@@ -1,6 +1,6 @@
+/* What the user is told about a payment once it is known what the server computer holds, sentence by sentence. */
+import { sameAmount } from '../kit/cents';
 import { formatAriaryCentimes as amount } from '../kit/formats';
-
-/** What the user is told about a payment once it is known what the server computer holds, sentence by sentence. */
 
 /** `recorded`: the parts that an earlier send had recorded; `sent`: the one that has just followed them. */
 export function sayAlreadyRecorded([first = '', second]: readonly string[], sent?: string): string[] {
@@ -22,6 +22,10 @@ export const sayNeverReceived = (send: string): string[] => [
   'Vous pouvez saisir le paiement — il ne sera jamais enregistré deux fois.',
 ];
 
+export const sayCollected = (number: string, collected: number): string =>
+  `${amount(collected)} encaissé sur ${number}.`;
+export const sayPaidBack = (number: string, paid: number): string => `${amount(paid)} remboursé sur ${number}.`;
+
 /** A payment that was recorded together with the rounding of its gap. */
 export interface RoundedPayment {
   /** Of the slip. */
@@ -35,7 +39,7 @@ export interface RoundedPayment {
 }
 
 export function sayRounded({ number, rounding, onePart, remaining }: RoundedPayment, collected: number): string[] {
-  const received = `${amount(collected)} encaissé sur ${number}.`;
+  const received = sayCollected(number, collected);
   if (onePart) {
     return [
       received,
@@ -61,7 +65,7 @@ export function sayAlreadyRounded({ number, rounding, onePart, remaining }: Roun
         : `L’encaissement enregistré a soldé une part en perte d’arrondi de ${amount(rounding)} ; encore dû sur le bordereau : ${amount(remaining)}.`,
     ];
   }
-  if (Math.abs(rounding) < 0.005) return [nothingAdded];
+  if (sameAmount(rounding, 0)) return [nothingAdded];
   return [
     nothingAdded,
     rounding < 0

@@ -12,11 +12,17 @@ import { roundToCent } from '../kit/cents';
 import type { CompanySettings } from '../kit/reads';
 import type { RoundingPlan } from '../slips/restesArrondi';
 import type { SlipDocument } from '../slips/slipRecord';
-import { type PartSums, type Parts, paymentForm, roundingTerms } from './paymentForm';
+import { roundingTerms } from './paymentFigures';
+import { paymentForm } from './paymentForm';
+import { eachPart, type PartSums, type Parts } from './paymentParts';
 
 const start = (phone: TestPhone) =>
   startApplication(phone, async () => ({
     ...(await import('./paymentSession')),
+    ...(await import('./confirmDue')),
+    ...(await import('./readWholeSlip')),
+    ...(await import('./recordedSinceRead')),
+    ...(await import('../link/session')),
     ...(await import('../link/account')),
     ...(await import('../link/relay')),
   }));
@@ -52,6 +58,31 @@ async function collector() {
       const close = session.start();
       return { ...session, leave: close, check: () => answerTo(session.verifierEnvoiPaiementPrecedent()) };
     },
+    /** The same on a page that showed S01 as it was, and reads it again when the sheet opens and after each success. */
+    openOnPage() {
+      let shown = { product: 83_000, packaging: 42_000 };
+      let latest: Promise<typeof shown>;
+      const read = () => {
+        latest = application.readWholeSlip('S01').then(({ slip: { nuBalance = 0, embBalance = 0 } = {} }) => {
+          shown = { product: nuBalance, packaging: embBalance };
+          return shown;
+        });
+        latest.catch(() => {});
+      };
+      read();
+      const session = application.openPayment(slip('S01'), 'paiement', () => {
+        application.noteRecorded('S01');
+        read();
+      });
+      session.start();
+      return {
+        press(order: Parameters<typeof session.pay>[0]) {
+          const seen = shown;
+          return answerTo(session.pay(order, () => application.confirmDue('S01', seen, () => latest)));
+        },
+      };
+    },
+    signInAs: (username: string) => answerTo(application.login(username, PRACTICE_SECRET)),
     async restart() {
       application.kill();
       application = await start(phone);
@@ -264,6 +295,48 @@ test('a payment that the office has removed can be entered again', async () => {
   expect(paidOn(slip('S01').documents)).toEqual(['product 50000']);
 });
 
+describe('what is due may have changed since the page read the slip', () => {
+  const SLIP = { method: 'GET', path: '/settlement_slips/S01' };
+  const WHOLE = cash({ product: 83_000, packaging: 42_000 });
+
+  test('another phone has paid: nothing leaves until the user has seen what is left', async () => {
+    const { business, slip, openOnPage } = await collector();
+    const other = await signIn(business, 'caisse');
+    const payment = { id: 'PAY_other_product', type: 'payment', amount: 83_000, paymentType: 'product' };
+    const body = { slipId: 'S01', treasuryId: 'T2', payment, movementDescription: 'Paiement' };
+    await other('POST', '/_operations/settlement-add-payment', body);
+
+    business.levers.delayNext({ ...SLIP, ms: 3_000 });
+    const sheet = openOnPage();
+    await expect(sheet.press(WHOLE)).rejects.toThrow('Le solde du bordereau a changé : rien n’a été enregistré.');
+    expect(paidOn(slip('S01').documents)).toEqual([]);
+    expect(await sheet.press(cash({ packaging: 42_000 }))).toBe(true);
+    expect(paidOn(slip('S01').documents)).toEqual(['packaging 42000']);
+  });
+
+  test('a slip that cannot be read is paid, but not twice by this phone', async () => {
+    const { business, slip, openOnPage } = await collector();
+    business.levers.refuseNext({ ...SLIP, status: 500, times: 6 });
+    expect(await openOnPage().press(WHOLE)).toBe(true);
+    await expect(openOnPage().press(WHOLE)).rejects.toThrow('la fiche affichée peut être en retard');
+    business.levers.forget();
+    business.levers.delayNext({ ...SLIP, ms: 60_000, times: 2 });
+    await expect(openOnPage().press(WHOLE)).rejects.toThrow('Délai de requête dépassé');
+    await expect(openOnPage().press(WHOLE)).rejects.toThrow('Le solde du bordereau a changé');
+    expect(paidOn(slip('S01').documents)).toEqual(['product 83000', 'packaging 42000']);
+  });
+
+  test('nothing leaves in the name of a user who signs in while a press waits for the slip', async () => {
+    const { business, slip, openOnPage, signInAs } = await collector();
+    business.levers.delayNext({ ...SLIP, ms: 10_000 });
+    const sheet = openOnPage();
+    const pressed = expect(sheet.press(WHOLE)).rejects.toThrow('n’a pas été envoyé');
+    await signInAs('caisse');
+    await pressed;
+    expect(paidOn(slip('S01').documents)).toEqual([]);
+  });
+});
+
 describe('with a rounding', () => {
   const settled: RoundingPlan = { payNu: 82_960, payEmb: 42_000, roundNu: 40, roundEmb: 0, ecart: 40 };
   const onePart: RoundingPlan = { payNu: 82_960, payEmb: 0, roundNu: 40, roundEmb: 0, ecart: 40, parPart: true };
@@ -425,11 +498,6 @@ async function run({ business, slip, phone, answerTo, open, restart }: Collector
   }
   throw new Error('The sheet never came to an end');
 }
-
-const eachPart = (make: (part: 'product' | 'packaging') => number): Parts<number> => ({
-  product: make('product'),
-  packaging: make('packaging'),
-});
 
 const anyShares = fc.record({ product: fc.constantFrom(0, 0.4, 1, 1), packaging: fc.constantFrom(0, 0.4, 1, 1) });
 

@@ -1,15 +1,15 @@
+import { isHeard, pressOn } from '../journal/delivery';
 import { watchEarlierSend } from '../journal/earlierSend';
 import {
   type EcritureForm,
   holdEcriture,
   lireEcriture,
   type MarqueEcriture,
-  openForm,
   oublierEcriture,
   owesAnswer,
 } from '../journal/marker';
+import { roundTo } from '../kit/formats';
 import type { SettlementSlip } from '../slips/slipRecord';
-import type { PartSums } from './paymentForm';
 import {
   allInWords,
   libelleEtapesRestantes,
@@ -19,6 +19,7 @@ import {
   verifierEtapesPaiement,
 } from './paymentMarker';
 import { sayAlreadyRecorded, sayNeverReceived } from './paymentOutcomes';
+import { type PartSums, sumOf } from './paymentParts';
 import { enregistrerPaiementBordereau, outcomeFound, type PaymentOrder, type RoundedRest } from './slipPaymentWrite';
 
 /** What one opening of the payment sheet knows of the payments that it, or an earlier one, has sent. */
@@ -35,10 +36,10 @@ export interface PaymentState {
   entry: number;
 }
 
-export type PaymentSession = ReturnType<typeof openPayment>;
+const MSG_NOT_SENT = 'Ce paiement n’a pas été envoyé : rien n’est enregistré.';
 
-/** `onSuccess`: something was recorded, and the page has to read the slip again. */
-export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: () => void) {
+/** `onSuccess`: the server computer holds so much more than the page knows, which has to read the slip again. */
+export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: (recorded: number) => void) {
   const form: EcritureForm = { type: kind, id: slip.id };
   let state: PaymentState = { doubt: doubtNow(true), recorded: recordedNow(), news: null, settled: null, entry: 0 };
   const listeners = new Set<() => void>();
@@ -54,6 +55,13 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
     state = { ...state, recorded: recordedNow(), ...changes };
     for (const listener of [...listeners]) listener();
   }
+  /** The same for a write of which only some parts are recorded. */
+  function changeHalfway(changes: Partial<PaymentState>): void {
+    const before = sumOf(state.recorded);
+    change(changes);
+    const more = roundTo(sumOf(state.recorded) - before);
+    if (more > 0) onSuccess(more);
+  }
 
   let held: PartSums = {};
   const find = (marker: MarqueEcriture) => {
@@ -68,13 +76,14 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
       case 'unknown':
         return change({ doubt: { label, checking: earlier.state === 'checking' } });
       case 'partly':
-        return change({ doubt: null });
+        return changeHalfway({ doubt: null });
       case 'absent':
         return change({ doubt: null, news: { tone: 'info', text: sayNeverReceived(label) } });
       case 'recorded': {
-        const { text } = outcomeFound(slip, sentWith(earlier.marker).arrondi, held);
+        const { text, collected } = outcomeFound(slip, sentWith(earlier.marker).arrondi, held);
+        const before = sumOf(state.recorded);
         change({ doubt: null, news: { tone: 'info', text }, entry: state.entry + 1 });
-        onSuccess();
+        onSuccess(roundTo(collected - before));
       }
     }
   });
@@ -97,40 +106,46 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
     /** Asks the server computer about a send in doubt. */
     verifierEnvoiPaiementPrecedent: earlierSend.check,
 
-    /** Tells whether the sheet has nothing left to say. Fails with the sentence to show. */
-    async pay(order: Omit<PaymentOrder, 'slip' | 'kind'>): Promise<boolean> {
+    /**
+     * Tells whether the sheet has nothing left to say. Fails with the sentence to show. `confirm` fails when the slip is not
+     * as the user has seen it.
+     */
+    async pay(order: Omit<PaymentOrder, 'slip' | 'kind'>, confirm?: () => Promise<void>): Promise<boolean> {
       const { entry } = state;
       change({ news: null });
+      const press = pressOn(kind, slip.id);
+      await confirm?.();
+      // The sheet has gone meanwhile, or another user has signed in: nothing leaves in his name.
+      if (!isHeard(press)) throw new Error(MSG_NOT_SENT);
       const result = await enregistrerPaiementBordereau({ ...order, slip, kind });
       if (state.entry !== entry) {
         // The user has gone on to another entry meanwhile, which this outcome must not end.
         if (result.outcome === 'unknown' || result.outcome === 'failed') return false;
         const text = result.outcome === 'recorded' ? sayAlreadyRecorded(allInWords(order.amounts)) : result.text;
         change({ news: { tone: 'info', text } });
-        onSuccess();
+        onSuccess(result.collected);
         return false;
       }
       switch (result.outcome) {
         case 'unknown':
-          change({ doubt: doubtNow(false) });
+          changeHalfway({ doubt: doubtNow(false) });
           throw new Error(result.message);
         case 'failed':
-          change({ doubt: null });
+          changeHalfway({ doubt: null });
           throw new Error(result.message);
         case 'recorded':
           change({ doubt: null });
-          onSuccess();
+          onSuccess(result.collected);
           return true;
         case 'found':
           change({ doubt: null, news: { tone: 'info', text: result.text }, entry: entry + 1 });
-          onSuccess();
+          onSuccess(result.collected);
           return false;
         case 'rounded': {
-          const { text, found, onePart, remaining } = result;
+          const { text, found, onePart, remaining, collected } = result;
           const news = { tone: found ? 'info' : 'success', text } as const;
           change({ doubt: null, news, settled: { onePart, remaining }, entry: entry + 1 });
-          // The page reads the slip again once the outcome was seen, or at once when the sheet has gone.
-          if (openForm(kind, slip.id) !== form) onSuccess();
+          onSuccess(collected);
           return false;
         }
       }
@@ -141,11 +156,6 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
       earlierSend.drop();
       oublierEcriture(kind, slip.id);
       change({ doubt: null, news: null, entry: state.entry + 1 });
-    },
-
-    /** The user closes the sheet: the page learns what was recorded without an end of its own. */
-    close(): void {
-      if (state.settled || Object.keys(state.recorded).length > 0) onSuccess();
     },
   };
 }

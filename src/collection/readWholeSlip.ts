@@ -1,7 +1,9 @@
 import { toNumber } from '../kit/cents';
+import { nettoyerMessage } from '../kit/erreurLecture';
 import { recordPath } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
+import { isMissing } from '../link/errors';
 import {
   lignesDocument,
   normalizeSlip,
@@ -10,6 +12,7 @@ import {
   type SlipDocument,
 } from '../slips/slipRecord';
 import { estErreurReseauOuServeur } from '../slips/slipsStore';
+import { beginSlipRead } from './recordedSinceRead';
 
 export interface WholeSlip {
   /** Missing when the server computer answers without a slip. */
@@ -18,14 +21,22 @@ export interface WholeSlip {
   unreadableLines?: unknown;
 }
 
+/** What the user is told while he sees a slip that could not be read again. */
+export const sayOldSlip = (failure: string | undefined): string =>
+  `Actualisation impossible (${nettoyerMessage(failure)}) : la fiche affichée peut être en retard.`;
+
 /** Reads one slip with the lines of all its invoices: some slips leave them to the invoice's own record. */
 export async function readWholeSlip(id: string): Promise<WholeSlip> {
+  const isRead = beginSlipRead(id);
   const answer = await read<ServerSlip>(recordPath('settlement_slips', id));
   if (!answer?.id) return {};
   const slip = normalizeSlip(answer);
-  if (!slip.documents.some(withoutLines)) return { slip };
   try {
-    return { slip: { ...slip, documents: await Promise.all(slip.documents.map(complete)) } };
+    const documents = slip.documents.some(withoutLines)
+      ? await Promise.all(slip.documents.map(complete))
+      : slip.documents;
+    isRead();
+    return { slip: documents === slip.documents ? slip : { ...slip, documents } };
   } catch (unreadableLines) {
     return { slip, unreadableLines };
   }
@@ -36,15 +47,17 @@ const withoutLines = (document: SlipDocument): boolean =>
 
 async function complete(document: SlipDocument): Promise<SlipDocument> {
   if (!withoutLines(document)) return document;
-  try {
-    const invoice = await read<SlipDocument>(recordPath('invoices', document.id));
-    return { ...document, lines: lignesDocument(invoice ?? {}) };
-  } catch (error) {
-    // No record holds any lines: the slip counts as it stands.
-    if ((error as { status?: unknown }).status === 404) return document;
-    throw error;
-  }
+  const invoice = await read<SlipDocument>(recordPath('invoices', document.id)).catch((error) => {
+    throw isMissing(error) ? noLines() : error;
+  });
+  // Nobody owes an invoice that was deleted.
+  if (invoice?.deletedAt) return { ...document, deletedAt: invoice.deletedAt, lines: [], deliveryFee: 0 };
+  const lines = lignesDocument(invoice ?? {});
+  if (lines.length === 0) throw noLines();
+  return { ...document, lines };
 }
+
+const noLines = () => new Error('lignes de facture introuvables');
 
 const read = <T>(path: string): Promise<T | null> =>
   avecRelance(() => apiRequest<T | null>(path), {

@@ -1,3 +1,4 @@
+import { sameAmount } from '../kit/cents';
 import {
   computeSlipBalancesByRule,
   computeSlipBalancesLegacy,
@@ -40,5 +41,5 @@ const SHOWN_TOTALS = [
 function breakdownOfBothRules(slip: SettlementSlip): RoundedBreakdown | undefined {
   const corrected = computeSlipBalancesRounded(slip);
   const old = computeSlipBalancesLegacy(slip.documents);
-  return SHOWN_TOTALS.every((field) => Math.abs(corrected[field] - old[field]) < 0.005) ? corrected : undefined;
+  return SHOWN_TOTALS.every((field) => sameAmount(corrected[field], old[field])) ? corrected : undefined;
 }

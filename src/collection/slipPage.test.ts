@@ -8,6 +8,7 @@ import type { ConfirmOptions } from '../kit/ConfirmProvider';
 import type { ApiRequestOptions } from '../link/apiRequest';
 import { ErreurApi } from '../link/errors';
 import { installPlatform } from '../link/platform';
+import { openSession } from '../link/session';
 import { computeSlipBalancesRounded } from '../slips/slipBalances';
 import { archiveSlip } from './archiveSlip';
 import { changedElsewhere } from './changedElsewhere';
@@ -55,12 +56,22 @@ describe('reading a slip', () => {
     expect(slipFigures(slip!, null).final).toMatchObject({ productBalance: nu, packagingBalance: emb });
   });
 
-  test('says when the lines of an invoice cannot be read, and takes none for an answer', async () => {
+  test('says when the lines of an invoice cannot be had; nobody owes a deleted invoice', async () => {
     refuseInvoice(500);
     expect(await read('S27')).toMatchObject({ slip: { id: 'S27' }, unreadableLines: { message: 'Refus' } });
     business.levers.forget();
     refuseInvoice(404);
-    expect((await read('S27')).unreadableLines).toBeUndefined();
+    expect((await read('S27')).unreadableLines).toBeDefined();
+    const change = (changes: object) =>
+      business.levers.changeNextAnswer(({ body }) => ({ body: { ...(body as object), ...changes } }), {
+        path: '/invoices/',
+      });
+    change({ lines: null });
+    expect((await read('S27')).unreadableLines).toBeDefined();
+    change({ deletedAt: '2027-01-04T08:00:00Z' });
+    const { slip, unreadableLines } = await read('S27');
+    expect(unreadableLines).toBeUndefined();
+    expect(slipFigures(slip!, null).final).toMatchObject({ totalBalance: 0 });
     await expect(read('S99')).rejects.toMatchObject({ status: 404 });
   });
 });
@@ -134,6 +145,17 @@ describe('actions without a sheet', () => {
     ]);
     expect(slips().get('S01')!.status).toBe('validated');
     expect(setBusy).toHaveBeenLastCalledWith();
+  });
+
+  test('nothing is archived in the name of a user who signs in while the slip is read', async () => {
+    const user = { id: 'U2', username: 'b', fullName: 'B', role: 'admin', warehouseIds: [], modules: null };
+    const signInMeanwhile = () => {
+      openSession(user, 'token');
+      return {};
+    };
+    business.levers.changeNextAnswer(signInMeanwhile, { method: 'GET', path: '/S10' });
+    expect(await archiveSlip(slips().get('S10')!, flow)).toBe(false);
+    expect(slips().get('S10')!.status).toBe('validated');
   });
 
   test('a small remainder is settled once, however often it is sent', async () => {

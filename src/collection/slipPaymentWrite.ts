@@ -1,13 +1,13 @@
+/* Records a payment or refund on a slip, at most once: part by part, or at once when a small gap is rounded with it. */
 import { messageErreurEcriture } from '../journal/delivery';
 import { lireEcriture, type MarqueEcriture, noterExtra } from '../journal/marker';
 import { type ErreurEtapes, recordSteps, texteEtapesFaites } from '../journal/recordSteps';
-import { toNumber } from '../kit/cents';
+import { sameAmount, toNumber } from '../kit/cents';
 import { formatAriaryCentimes as amount, roundTo } from '../kit/formats';
 import { apiRequest } from '../link/apiRequest';
 import { platform } from '../link/platform';
 import type { RoundingPlan } from '../slips/restesArrondi';
 import type { PaymentMethod, SettlementSlip, SlipDocument } from '../slips/slipRecord';
-import { PAYMENT_PARTS, type PartSums, type PaymentPart } from './paymentForm';
 import {
   allInWords,
   inWords,
@@ -18,8 +18,7 @@ import {
   verifierEtapesPaiement,
 } from './paymentMarker';
 import { sayAlreadyRecorded, sayAlreadyRounded, sayRounded } from './paymentOutcomes';
-
-/* Records a payment or refund on a slip, at most once: part by part, or at once when a small gap is rounded with it. */
+import { PAYMENT_PARTS, type PartSums, type PaymentPart, sumOf } from './paymentParts';
 
 export interface PaymentOrder {
   slip: SettlementSlip;
@@ -35,17 +34,21 @@ export interface PaymentOrder {
 }
 
 export type PaymentOutcome =
-  | { outcome: 'recorded' }
+  | { outcome: 'recorded'; collected: number }
   | FoundOutcome
   /** Nobody can tell yet. */
   | { outcome: 'unknown'; message: string }
   | { outcome: 'failed'; message: string };
 
-export type FoundOutcome =
-  /** At least a part stems from an earlier send; its amount may have been another. */
-  | { outcome: 'found'; text: string[] }
+/** `collected`: what the server computer holds of it. */
+export type FoundOutcome = {
+  text: string[];
+  collected: number;
+} /** At least a part stems from an earlier send; its amount may have been another. */ & (
+  | { outcome: 'found' }
   /** Recorded together with the rounding of its gap. */
-  | ({ outcome: 'rounded'; text: string[]; found: boolean } & RoundedRest);
+  | ({ outcome: 'rounded'; found: boolean } & RoundedRest)
+);
 
 export interface RoundedRest {
   onePart: boolean;
@@ -106,17 +109,18 @@ function outcomeOfFailure(error: ErreurEtapes): PaymentOutcome {
 /** `held`: what the server computer holds; `earlier`: the parts that are there from an earlier send. */
 function outcomeOfParts({ amounts }: PaymentOrder, held: PartSums, earlier: readonly string[]): PaymentOutcome {
   const entered = PAYMENT_PARTS.filter((part) => amounts[part]);
-  const differs = (part: PaymentPart) =>
-    Math.abs(toNumber(held[part] ?? amounts[part]) - toNumber(amounts[part])) > 0.005;
+  const heldOf = (part: PaymentPart) => toNumber(held[part] ?? amounts[part]);
+  const differs = (part: PaymentPart) => !sameAmount(heldOf(part), toNumber(amounts[part]));
   const found = entered.filter((part) => earlier.includes(part) || differs(part));
-  if (found.length === 0) return { outcome: 'recorded' };
+  const collected = sumOf({ ...amounts, ...held });
+  if (found.length === 0) return { outcome: 'recorded', collected };
   const sent = entered.find((part) => !found.includes(part));
   const texts = found.map((part) =>
     differs(part)
       ? `${inWords(part, held)} (vous aviez saisi ${amount(amounts[part])}, non ajouté)`
       : inWords(part, amounts),
   );
-  return { outcome: 'found', text: sayAlreadyRecorded(texts, sent && inWords(sent, amounts)) };
+  return { outcome: 'found', text: sayAlreadyRecorded(texts, sent && inWords(sent, amounts)), collected };
 }
 
 /** What an earlier send had recorded, for a user who may have entered something else since. */
@@ -125,12 +129,13 @@ export function outcomeFound(
   plan: RoundingPlan | undefined,
   held: PartSums,
 ): FoundOutcome {
+  const collected = sumOf(held);
   if (!plan || toNumber(held.product) !== plan.payNu || toNumber(held.packaging) !== plan.payEmb) {
-    return { outcome: 'found', text: sayAlreadyRecorded(allInWords(held)) };
+    return { outcome: 'found', text: sayAlreadyRecorded(allInWords(held)), collected };
   }
   const rest = { onePart: plan.parPart === true, remaining: null };
   const text = sayAlreadyRounded({ number: number || id, rounding: plan.ecart, ...rest });
-  return { outcome: 'rounded', text, found: true, ...rest };
+  return { outcome: 'rounded', text, collected, found: true, ...rest };
 }
 
 interface RoundedAnswer {
@@ -153,8 +158,9 @@ function outcomeOfRounding(
   const known = typeof totalAmount === 'number' ? Math.max(0, roundTo(totalAmount)) : null;
   const remaining = known ?? (found ? null : remainder);
   const payment = { number: bordereau || slip.number || slip.id, rounding, onePart, remaining };
-  const text = found ? sayAlreadyRounded(payment) : sayRounded(payment, roundTo(plan.payNu + plan.payEmb));
-  return { outcome: 'rounded', text, found, onePart, remaining };
+  const collected = roundTo(plan.payNu + plan.payEmb);
+  const text = found ? sayAlreadyRounded(payment) : sayRounded(payment, collected);
+  return { outcome: 'rounded', text, collected, found, onePart, remaining };
 }
 
 // ---------- Requests ----------

@@ -1,4 +1,5 @@
-import { formatAriaryCentimes as amount } from '../kit/formats';
+import { sameAmount } from '../kit/cents';
+import { formatAriaryCentimes as amount, roundTo } from '../kit/formats';
 import { vibrate } from '../kit/gestures';
 import { type CompanySettings, readCompany, readHealth, type ServerHealth } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
@@ -12,6 +13,7 @@ import {
 } from '../slips/restesArrondi';
 import { type RoundedBreakdown, SEUIL_PETIT_SOLDE, type SettlementSlip } from '../slips/slipRecord';
 import { messageErreurChargement } from '../slips/slipsStore';
+import { noteRecorded } from './recordedSinceRead';
 import type { SlipFlow } from './slipFlow';
 
 export interface RemainderNotice {
@@ -56,6 +58,7 @@ export async function solderPetitReste(
       body: { slipId: slip.id, soldeReste: true, total },
     });
     vibrate(50);
+    noteRecorded(slip.id);
     await refresh();
     return {
       ton: 'succes',
@@ -105,7 +108,7 @@ export function remainderRefusal(
   if (able === null) {
     return 'La version du poste serveur n’a pas pu être lue : le petit reste n’est pas soldé. Réessayez avec une connexion stable.';
   }
-  if (productBalance < -0.005 || packagingBalance < -0.005) {
+  if (roundTo(productBalance) < 0 || roundTo(packagingBalance) < 0) {
     return 'Ce bordereau porte un trop-perçu sur une part (NU ou Emballage) : le petit reste n’est pas soldé tout seul.';
   }
   const threshold = seuilArrondi(setting);
@@ -120,10 +123,10 @@ export function msgSolderPetitReste(
   total: number,
   { produit, emballage }: { produit: number; emballage: number },
 ): string {
-  if (Math.abs(emballage) < 0.005) {
+  if (sameAmount(emballage, 0)) {
     return `Le reste de ${amount(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${amount(produit)}).`;
   }
-  if (Math.abs(produit) < 0.005) {
+  if (sameAmount(produit, 0)) {
     return `Le reste de ${amount(total)} du bordereau ${number} sera soldé en perte d’arrondi (Emballage ${amount(emballage)}).`;
   }
   return `Le reste de ${amount(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${amount(produit)} ; Emballage ${amount(emballage)}).`;

@@ -1,50 +1,58 @@
-import { useCallback, useEffect, useState } from 'react';
-import { derniereLecture } from '../kit/derniereLecture';
+import { type RefObject, useCallback, useRef } from 'react';
+import { sameJson } from '../journal/marker';
+import { useLatest } from '../kit/useLatest';
+import { useRead } from '../kit/useRead';
+import { isMissing } from '../link/errors';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { messageErreurChargement } from '../slips/slipsStore';
-import { readWholeSlip } from './readWholeSlip';
+import { readWholeSlip, type WholeSlip } from './readWholeSlip';
 
+/** One slip as it was read last, and the way to read it again. */
 export interface SlipReading {
   /** Stays when a later read fails. */
   slip?: SettlementSlip;
   /** Some invoice came without its lines: nothing can be worked out. */
-  incomplete?: boolean;
+  incomplete: boolean;
   loading: boolean;
   /** Why the last read failed. */
   failure?: { introuvable: boolean; message: string };
+  /** Gives what it has read; nothing when it failed. */
+  read: () => Promise<SettlementSlip | undefined>;
+  /** The same of the latest `read`, which may still be under way. */
+  latest: () => Promise<SettlementSlip | undefined>;
 }
 
-/** The slip with this id, read at once and at each `read`, which gives what it read; nothing when it failed. */
-export function useSlip(id: string): SlipReading & { read: () => Promise<SettlementSlip | undefined> } {
-  const [reading, setReading] = useState<SlipReading>({ loading: true });
-  const [reads] = useState(derniereLecture);
+/** The slip with this id, read at once and at each `read`. */
+export function useSlip(id: string): SlipReading {
+  const { data, reading, cause, refresh } = useRead<WholeSlip>({
+    of: id,
+    async read(): Promise<WholeSlip> {
+      const answer = await readWholeSlip(id);
+      // A slip whose balance is known stays in place of one whose balance is not.
+      if (isIncomplete(answer) && known.current?.slip && !isIncomplete(known.current)) throw answer.unreadableLines;
+      // A slip that has not changed is the very same object: nothing of it is drawn again.
+      return known.current && sameJson(known.current.slip, answer.slip)
+        ? { ...answer, slip: known.current.slip }
+        : answer;
+    },
+    failure: 'Erreur de chargement',
+  });
+  const known: RefObject<WholeSlip | undefined> = useLatest(data);
 
-  const read = useCallback(async () => {
-    const mine = reads.demarrer();
-    const note = (next: (before: SlipReading) => SlipReading) => {
-      if (reads.estLaDerniere(mine)) setReading(next);
-    };
-    note((before) => ({ ...before, loading: true }));
-    try {
-      const { slip, unreadableLines } = await readWholeSlip(id);
-      if (unreadableLines === undefined) {
-        note(() => ({ slip, loading: false }));
-        return slip;
-      }
-      const failure = failureOf(unreadableLines);
-      note((before) => ({ ...(before.slip ? before : { slip, incomplete: true }), loading: false, failure }));
-      return undefined;
-    } catch (error) {
-      note((before) => ({ ...before, loading: false, failure: failureOf(error) }));
-      return undefined;
-    }
-  }, [id, reads]);
+  const latest = useRef<ReturnType<SlipReading['read']>>(Promise.resolve(undefined));
+  const read = useCallback(() => {
+    latest.current = refresh().then((answer) => (answer && !isIncomplete(answer) ? answer.slip : undefined));
+    return latest.current;
+  }, [refresh]);
 
-  useEffect(() => void read(), [read]);
-  return { ...reading, read };
+  const error = cause ?? data?.unreadableLines;
+  return {
+    ...{ slip: data?.slip, loading: reading, read },
+    incomplete: data !== undefined && isIncomplete(data),
+    failure:
+      error === undefined ? undefined : { introuvable: isMissing(error), message: messageErreurChargement(error) },
+    latest: useCallback(() => latest.current, []),
+  };
 }
 
-const failureOf = (error: unknown) => ({
-  introuvable: (error as { status?: unknown } | null)?.status === 404,
-  message: messageErreurChargement(error),
-});
+const isIncomplete = ({ unreadableLines }: WholeSlip) => unreadableLines !== undefined;

@@ -78,6 +78,8 @@ export interface SlipDocument {
 
   isUsedInSettlementSlip?: unknown;
   settlementSlipId?: string | null;
+  /** Nobody owes such an invoice. Its slip does not say so: read it with `readWholeSlip`. */
+  deletedAt?: string | null;
 }
 
 export interface DocumentLine {

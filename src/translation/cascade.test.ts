@@ -53,6 +53,13 @@ describe('steps', () => {
     ['counted segments', '3 bordereaux · 12 dispo', '3 slips · 12 avail.'],
   ])('%s', (_, french, english) => expect(en(french)).toBe(english));
 
+  test('an amount inside a sentence from right to left keeps its own direction', () => {
+    indexerCatalogue('ar', { 'Tout encaisser : {0}': 'تحصيل الكل: {0}' });
+    expect(traduireAvecCache('Tout encaisser : 83\u202f000,50 Ar', 'ar')).toBe(
+      'تحصيل الكل: \u206683\u202f000,50 Ar\u2069',
+    );
+  });
+
   test('gives up below four levels', () => {
     const nested = (levels: number) => `${'Bonjour '.repeat(levels)}Caisse`;
     expect(en(nested(4))).toBe('Hello Hello Hello Hello Cash register');

@@ -3,6 +3,7 @@
  * inside sentences, lines and segments are joined. So a text that it does not hold whole is taken apart, by a fixed
  * series of steps, until the pieces are known.
  */
+import { LANGUES } from '../link/language';
 import {
   compilerMotif,
   type IndexCatalogue,
@@ -34,7 +35,8 @@ export function traduireAvecCache(text: string, language: string): string {
   if (known !== undefined) return known;
   if (index.sorties.has(text) && !index.exacts.has(text)) return text;
 
-  const result = traduireRecursif(text, language, 0) ?? text;
+  const translation = traduireRecursif(text, language, 0);
+  const result = translation === undefined ? text : isolateAmounts(translation, language);
   if (translationCache.size >= CACHE_MAX) {
     const [oldest] = translationCache.keys();
     translationCache.delete(oldest!);
@@ -45,6 +47,12 @@ export function traduireAvecCache(text: string, language: string): string {
     index.sorties.add(result);
   }
   return result;
+}
+
+/** In a sentence that runs from right to left, "12 500 Ar" would be read as "Ar 12 500". */
+function isolateAmounts(text: string, language: string): string {
+  const isRightToLeft = LANGUES.some(({ code, rtl }) => rtl && code === language);
+  return isRightToLeft ? text.replace(/[-−+]?\d[\d\s.,]*Ar\b/g, '\u2066$&\u2069') : text;
 }
 
 export function traduireRecursif(text: string, language: string, depth: number): string | undefined {

@@ -167,3 +167,53 @@ test('of two phones on one slip the second waits, then pays what the first one l
   await first.close();
   await second.close();
 });
+
+test('what another phone has paid since the page opened is not paid again', async ({
+  openPhone,
+  browser,
+  practice: { business },
+}) => {
+  const page = await openPhone({ username: 'recouvre', path: '/bordereaux/S01' });
+  await shown(page, '125 000 Ar');
+  const other = await openPhone({ username: 'caisse', path: '/bordereaux/S01' }, await browser.newPage());
+  await choose(other, 'Ajouter un paiement');
+  await tap(other, /^Tout encaisser : 83/);
+  await tap(other, /^Encaisser 83/);
+  await expect(sheet(other)).toBeHidden();
+  await other.close();
+
+  business.levers.delayNext({ method: 'GET', path: '/settlement_slips/S01', ms: 1_500 });
+  await choose(page, 'Ajouter un paiement');
+  await tap(page, /^Tout encaisser : 83/);
+  await tap(page, /^Encaisser 83/);
+  await expect(sheet(page)).toContainText('Le solde du bordereau a changé : rien n’a été enregistré.');
+  await expect(sheet(page)).toContainText('Reste : 42 000 Ar');
+  expect(moneyOf(business, 'S01')).toEqual([100_000, 83_000]);
+});
+
+test('a slip that cannot be read after a payment says what was paid, and is not paid again', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone({ username: 'recouvre', path: '/bordereaux/S21' });
+  await choose(page, 'Ajouter un paiement');
+  await expect(sheet(page)).toContainText('alimente');
+  business.levers.refuseNext({ method: 'GET', path: '/settlement_slips/S21', status: 503, times: 20 });
+  const due = slip(business, 'S21').totalAmount;
+  await tap(page, /^Encaisser tout/);
+  await tap(page, /^Encaisser \d/);
+  await expect(page.getByRole('status')).toContainText(/ Ar encaissé sur BRD0021\./);
+  await expect(page.getByRole('alert')).toContainText('Actualisation impossible');
+
+  await choose(page, 'Ajouter un paiement');
+  await expect(sheet(page)).toContainText('la fiche affichée peut être en retard');
+  const again = sheet(page).getByRole('button', { name: 'Réessayer' });
+  await expect(again).toBeEnabled();
+  business.levers.forget();
+  await again.click();
+  await expect(sheet(page)).toContainText('Reste : 0 Ar');
+  await page.goBack();
+  await shown(page, 'Soldé');
+  await expect(page.getByText('encaissé sur')).toBeHidden();
+  expect(moneyOf(business, 'S21')).toEqual([due]);
+});

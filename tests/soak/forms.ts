@@ -1,4 +1,4 @@
-import { PAYMENT_PARTS, type PartSums } from '../../src/collection/paymentForm';
+import { PAYMENT_PARTS, type PartSums } from '../../src/collection/paymentParts';
 import { openPayment } from '../../src/collection/paymentSession';
 import { watchEarlierSend } from '../../src/journal/earlierSend';
 import { holdEcriture } from '../../src/journal/marker';
