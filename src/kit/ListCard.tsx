@@ -91,7 +91,11 @@ export function ListCard({
       )}
       {(reference || dateTime) && (
         <p className={`row-card__meta cut${breakdown.length > 0 ? ' row-card__meta--ruled' : ''}`}>
-          {reference && <b className="num">{reference}</b>}
+          {reference && (
+            <b className="num" data-zuvi-brut="">
+              {reference}
+            </b>
+          )}
           {reference && dateTime && ' · '}
           {dateTime && <Num>{dateTime}</Num>}
         </p>

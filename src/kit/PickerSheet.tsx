@@ -102,8 +102,8 @@ interface OptionRowProps extends PickerOption {
   onChoose: (value: string) => void;
 }
 
-/** Drawn once each: a typed letter only adds and removes rows. */
-const OptionRow = memo(function OptionRow({
+/** A row of a `listbox`. Drawn once each: a typed letter only adds and removes rows. */
+export const OptionRow = memo(function OptionRow({
   value,
   label,
   sublabel,

@@ -77,6 +77,7 @@ import {
   Pencil,
   Phone,
   Plus,
+  Power,
   Printer,
   QrCode,
   ReceiptText,
@@ -204,6 +205,7 @@ const DRAWINGS = {
   'sign-out': LogOut,
   show: Eye,
   hide: EyeOff,
+  power: Power,
   // Directions
   back: ArrowLeft,
   forward: ArrowRight,
