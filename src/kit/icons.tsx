@@ -109,6 +109,7 @@ import {
   Wifi,
   WifiOff,
   WineOff,
+  Wrench,
   X,
   Zap,
 } from 'lucide-react';
@@ -168,6 +169,7 @@ const DRAWINGS = {
   'money-in': ArrowDownToLine,
   'money-out': ArrowUpFromLine,
   transfer: ArrowLeftRight,
+  adjustment: Wrench,
   'received-transfer': ArrowDownLeft,
   rise: TrendingUp,
   fall: TrendingDown,
@@ -188,6 +190,7 @@ const DRAWINGS = {
   refresh: RefreshCw,
   retry: RotateCw,
   resume: RotateCcw,
+  undo: Undo2,
   download: Download,
   send: Send,
   archive: Archive,
