@@ -11,9 +11,16 @@ import { print } from './measurement';
 import { measureRelay } from './relay';
 import { measureSlips } from './slips';
 import { measureStart } from './start';
+import { measureStock } from './stock';
 import { measureTaps } from './taps';
 
-const MEASUREMENTS = { relay: measureRelay, start: measureStart, taps: measureTaps, slips: measureSlips };
+const MEASUREMENTS = {
+  relay: measureRelay,
+  start: measureStart,
+  taps: measureTaps,
+  slips: measureSlips,
+  stock: measureStock,
+};
 
 const wanted = process.argv.slice(2);
 const client = await mkdtemp(join(tmpdir(), 'bench-client-'));
