@@ -3,7 +3,25 @@ import { useLatest } from '../kit/useLatest';
 import { platform } from '../link/platform';
 import { messageErreurEcriture } from './delivery';
 
-/** The press guard of a writing sheet: one write at a time, and a button that never stays blocked. */
+/**
+ * The press guard of a writing sheet: one write at a time, and a button that never stays blocked.
+ *
+ *   const guard = useGuardedSend(open, onClose);
+ *   const save = () => guard.send(async (press) => {
+ *     await recordDocument(…);
+ *     press.close();
+ *   });
+ *
+ * After the time limit the button is free while the write goes on, and a second press can overtake it. Who needs what:
+ *
+ * | the press …                                                  | uses                                                |
+ * | ------------------------------------------------------------ | --------------------------------------------------- |
+ * | makes one call of the journal                                | nothing: the journal knows what is under way        |
+ * | reads before it writes                                       | stops unless `press.isLatest() && press.isOpen()`   |
+ * | saves by several requests, each of which the next may repeat | `waits: true`, and stops unless `press.isLatest()`  |
+ * | must not be made twice, or limits its requests by itself     | `timeoutMs: null`                                   |
+ * | reads or asks first, for as long as that takes               | `startsLimit: true`, then `press.startLimit()`      |
+ */
 export interface GuardedSend {
   /** A press holds the button: it is disabled and says "Enregistrement…". */
   busy: boolean;
@@ -19,14 +37,23 @@ export interface GuardedSend {
 
 /** One press, whose outcome can come long after its time limit. */
 export interface Press {
-  /** Closes the sheet that was pressed; not the one that was opened since. */
+  /** Nobody has pressed since. */
+  isLatest(): boolean;
+  /** The sheet still shows, in the opening in which it was pressed. */
+  isOpen(): boolean;
+  /** Closes the sheet while it `isOpen`. */
   close(): void;
+  /** With `startsLimit`: the time limit counts from here. */
+  startLimit(): void;
 }
 
 export interface SendOptions {
-  /** Frees the button. The write goes on, and its outcome still counts. */
-  timeoutMs?: number;
+  /** Frees the button. The write goes on, and its outcome still counts. Null: the button waits for the outcome. */
+  timeoutMs?: number | null;
   timeoutText?: string;
+  startsLimit?: boolean;
+  /** Begins once the write that a time limit has left under way has ended; not at all when the user has gone on by then. */
+  waits?: boolean;
   failureText?: (error: unknown) => string;
 }
 
@@ -39,44 +66,17 @@ export function useGuardedSend(isOpen: boolean, onClose: () => unknown): Guarded
   return { busy, alert, showAlert: guard.showAlert, send: guard.send, close: guard.close };
 }
 
-// --- States ---
-
-interface SendState {
-  /** The number of the last press. */
-  press: number;
-  busy: boolean;
-  alert?: string;
-}
-
-type SendEvent =
-  | { type: 'presse' | 'ouverture' }
-  | { type: 'alerte'; alert?: string }
-  /** The time limit has passed, or the write has ended. Both may come for one press. */
-  | { type: 'fin'; press: number; alert?: string };
-
-function nextState(before: SendState, event: SendEvent): SendState {
-  switch (event.type) {
-    case 'presse':
-      return { press: before.press + 1, busy: true };
-    case 'ouverture':
-      // The number moves on: what an earlier opening has left running says nothing here.
-      return before.busy ? before : { press: before.press + 1, busy: false };
-    case 'alerte':
-      return { ...before, alert: event.alert };
-    case 'fin':
-      return event.press === before.press ? { ...before, busy: false, alert: event.alert } : before;
-  }
-}
-
-// --- The guard of one sheet ---
-
 export function createGuard(onClose: () => unknown) {
-  let state: SendState = { press: 0, busy: false };
+  let state: { busy: boolean; alert?: string } = { busy: false };
+  /** Changes with each press and each opening: what an earlier one has left running says nothing here. */
+  let latest: object = {};
   let opening: object | undefined;
+  /** Ends with all writes that were begun. */
+  let underWay: Promise<unknown> = Promise.resolve();
   const subscribers = new Set<() => void>();
 
-  const dispatch = (event: SendEvent) => {
-    state = nextState(state, event);
+  const change = (next: typeof state) => {
+    state = next;
     for (const subscriber of [...subscribers]) subscriber();
   };
 
@@ -88,36 +88,61 @@ export function createGuard(onClose: () => unknown) {
     },
     open() {
       opening = {};
-      dispatch({ type: 'ouverture' });
+      if (!state.busy) {
+        latest = {};
+        change({ busy: false });
+      }
       return () => {
         opening = undefined;
       };
     },
-    showAlert: (alert?: string) => dispatch({ type: 'alerte', alert }),
+    showAlert: (alert?: string) => change({ ...state, alert }),
     close: () => (state.busy ? false : onClose()),
 
     send(write: (press: Press) => Promise<unknown>, options: SendOptions = {}) {
       // Read here and not from the drawn page: a second tap comes before the button is drawn disabled.
       if (state.busy) return;
-      dispatch({ type: 'presse' });
       const { timeoutMs = 60_000, timeoutText = 'Délai dépassé — vérifiez votre connexion' } = options;
-      const { press } = state;
+      const { startsLimit, waits, failureText = messageErreurEcriture } = options;
+      const me = {};
       const pressedIn = opening;
-      const finish = (alert?: string) => dispatch({ type: 'fin', press, alert });
-      const cancelTimeout = platform.after(timeoutMs, () => finish(timeoutText));
-      const close = () => {
-        if (pressedIn && pressedIn === opening) onClose();
+      latest = me;
+      change({ busy: true });
+
+      const isLatest = () => latest === me;
+      const isOpen = () => pressedIn !== undefined && pressedIn === opening;
+      /** The time limit has passed, or the write has ended. Both may come for one press. */
+      const end = (alert?: string) => {
+        if (isLatest()) change({ busy: false, alert });
       };
-      void (async () => {
+      let cancelLimit = () => {};
+      const startLimit = () => {
+        cancelLimit();
+        if (timeoutMs !== null) cancelLimit = platform.after(timeoutMs, () => end(timeoutText));
+      };
+      const press: Press = {
+        isLatest,
+        isOpen,
+        startLimit,
+        close() {
+          if (isOpen()) onClose();
+        },
+      };
+
+      if (!startsLimit) startLimit();
+      const earlier = underWay;
+      const run = async () => {
         try {
-          await write({ close });
-          finish();
+          if (waits) await earlier;
+          if (!waits || (isLatest() && isOpen())) await write(press);
+          end();
         } catch (error) {
-          finish((options.failureText ?? messageErreurEcriture)(error));
+          end(failureText(error));
         } finally {
-          cancelTimeout();
+          cancelLimit();
         }
-      })();
+      };
+      underWay = Promise.all([earlier, run()]);
     },
   };
 }
