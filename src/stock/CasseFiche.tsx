@@ -39,6 +39,7 @@ function BreakageSheetPage({ id }: { id: string }) {
     read: () => readBreakageSheet(id),
     accept: ({ fiche }) => void readCatalogue(fiche.scope),
   });
+  const onBack = useBackToList('/casse');
   const { edited, edit, isSending, isInDoubt, onSend } = useSheetEditing();
   /** A line was sent, and the sheet shown may lack it. Who entered anything on it now would enter that line twice. */
   const [isOutdated, setOutdated] = useState(false);
@@ -83,7 +84,7 @@ function BreakageSheetPage({ id }: { id: string }) {
           )
         }
         showBack
-        onBack={useBackToList('/casse')}
+        onBack={onBack}
       />
       <EntryOnly />
       <PullToRefresh onRefresh={() => !isSending() && !isOutdated && read.refresh()} className="list">

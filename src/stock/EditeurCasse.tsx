@@ -46,10 +46,11 @@ export function EditeurCasse(props: EditeurCasseProps) {
   const state = useScreenState(entry.screen);
   const { quantity, employeeId, article, busy, error } = state;
   const [picker, setPicker] = useState<'article' | 'employe'>();
+  const editor = useInView<HTMLElement>('start');
   const correction = noteCorrection(quantity);
   const employee = employes.find(({ id }) => String(id) === String(employeeId))?.nom ?? ligne?.employeeName;
   return (
-    <section ref={useInView<HTMLElement>('start')} className="card card--pad breakage-editor">
+    <section ref={editor} className="card card--pad breakage-editor">
       {ligne ? (
         <h2 className="entry-card__title">
           <Name>{ligne.itemName}</Name>

@@ -37,11 +37,12 @@ export function EditeurComptage(props: EditeurComptageProps) {
   const { ligne, enLigne, onFermer } = props;
   const { entry, state } = useCountEntry(props);
   const { opening, openingState, byGap, quantity, busy, error, notice, question, moves } = state;
+  const editor = useInView<HTMLElement>('start');
   const mayAct = enLigne && openingState === 'ok' && !busy;
   const next = () => mayAct && entry.next();
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus where it is
-    <section ref={useInView<HTMLElement>('start')} className="card card--pad count-editor" onMouseDown={keepFocus}>
+    <section ref={editor} className="card card--pad count-editor" onMouseDown={keepFocus}>
       <div>
         <h2 className="entry-card__title">
           <Name>{ligne.itemName}</Name>

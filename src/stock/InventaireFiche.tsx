@@ -6,15 +6,13 @@ import { UNREADABLE_ANSWER } from '../kit/erreurLecture';
 import { formatNombre } from '../kit/formats';
 import { ListSkeleton } from '../kit/ListSkeleton';
 import { LongList } from '../kit/LongList';
-import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { useOnline } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
-import { SearchField } from '../kit/SearchField';
-import { TabBar } from '../kit/TabBar';
 import { useRead } from '../kit/useRead';
 import { CountLineCard } from './CountLineCard';
+import { CountTools } from './CountTools';
 import { type FicheInventaire, type LigneInventaire, lireFicheInventaire, type PaniersEnAttente } from './comptageApi';
 import type { CountOutcome } from './countEntry';
 import {
@@ -22,17 +20,14 @@ import {
   compterLignes,
   filtrerLignes,
   lineAfter,
-  type OngletComptage,
   replaceLines,
   stockVisible,
   totalPaniers,
 } from './countLines';
-import { messageComptageHorsLigne } from './countTexts';
 import { EditeurComptage } from './EditeurComptage';
 import { ReadFailure } from './ReadFailure';
 import { useBackToList, useSheetEditing } from './sheetEditing';
 import { usePackageSize } from './usePackageSize';
-import './InventaireFiche.css';
 
 /** One inventory sheet, counted line by line. */
 export function InventaireFiche() {
@@ -57,12 +52,6 @@ async function readCountSheet(id: string): Promise<CountSheet> {
 const withOutcome = (lines: readonly LigneInventaire[], { ligne, lignesChangees }: CountOutcome) =>
   replaceLines(lines, ligne ? [...lignesChangees, ligne] : lignesChangees);
 
-const ONGLETS_COMPTAGE: readonly { value: OngletComptage; label: string }[] = [
-  { value: 'a_compter', label: 'À compter' },
-  { value: 'comptes', label: 'Comptés' },
-  { value: 'tous', label: 'Tous' },
-];
-
 const LINES_AT_ONCE = 150;
 const NO_LINES: readonly LigneInventaire[] = [];
 
@@ -75,6 +64,7 @@ function CountSheetPage({ id }: { id: string }) {
   /** As each line was last opened here. */
   const [baskets, setBaskets] = useState<Readonly<Record<string, PaniersEnAttente | null | undefined>>>({});
   const packageSize = usePackageSize();
+  const onBack = useBackToList('/inventaire');
 
   const { fiche, lines = NO_LINES, version = 0 } = read.data ?? {};
   const isClosed = fiche !== undefined && fiche.status !== 'draft' && fiche.status !== 'in_progress';
@@ -88,13 +78,16 @@ function CountSheetPage({ id }: { id: string }) {
     setVisible(LINES_AT_ONCE);
   };
   const takeIn = (from: string, outcome: CountOutcome, suivant: boolean) => {
-    const after = filtrerLignes(withOutcome(lines, outcome), filter);
+    const isSkipped = !outcome.ligne && outcome.lignesChangees.length === 0;
+    const after = isSkipped ? filtered : filtrerLignes(withOutcome(lines, outcome), filter);
     const next = suivant ? lineAfter(from, filtered, after) : undefined;
-    read.change((sheet) => ({
-      ...sheet,
-      lines: withOutcome(sheet.lines, outcome),
-      version: outcome.version ?? sheet.version,
-    }));
+    if (!isSkipped) {
+      read.change((sheet) => ({
+        ...sheet,
+        lines: withOutcome(sheet.lines, outcome),
+        version: outcome.version ?? sheet.version,
+      }));
+    }
     if (next && after.indexOf(next) >= visible) setVisible(visible + LINES_AT_ONCE);
     moveOn(from, next?.id);
   };
@@ -131,46 +124,16 @@ function CountSheetPage({ id }: { id: string }) {
           )
         }
         showBack
-        onBack={useBackToList('/inventaire')}
+        onBack={onBack}
       />
-      <div className="count-tools">
-        {!online && <Note className="page-alert" tone="warning" role="alert" text={messageComptageHorsLigne()} />}
-        <div className="count-tools__hints">
-          {online && fiche && !isClosed && (
-            <p>
-              <b>Touchez l’article avant de compter</b> : le stock est noté à ce moment-là.
-            </p>
-          )}
-          {lines.length > 0 && (
-            <p>
-              {seesStock
-                ? 'Vous voyez le stock : droit accordé à ce compte.'
-                : 'Stock caché : vous comptez ce que vous voyez.'}
-            </p>
-          )}
-        </div>
-        <TabBar
-          label="Articles"
-          options={ONGLETS_COMPTAGE.map(({ value, label }) => ({
-            value,
-            label: (
-              <>
-                <span>{label}</span> <span className="badge">{formatNombre(counts[value])}</span>
-              </>
-            ),
-          }))}
-          value={filter.tab}
-          onChange={(tab) => choose({ tab })}
-        />
-        <div className="count-tools__search">
-          <SearchField
-            value={filter.search}
-            onChange={(search) => choose({ search })}
-            placeholder="Nom ou code"
-            ariaLabel="Rechercher un article"
-          />
-        </div>
-      </div>
+      <CountTools
+        online={online}
+        isOpen={fiche !== undefined && !isClosed}
+        seesStock={lines.length > 0 ? seesStock : undefined}
+        counts={counts}
+        filter={filter}
+        onFilter={choose}
+      />
       <PullToRefresh onRefresh={() => !isSending() && read.refresh()} className="list">
         {read.error !== null ? (
           <ReadFailure read={read} />

@@ -28,9 +28,6 @@ interface NewSheetFormProps<Scope extends string, Sheet> extends Omit<NewSheetPr
   create: (draft: { warehouseId: string; scope: Scope; notes?: string }) => Promise<{ fiche?: Sheet } | null>;
 }
 
-/** Longer than any request waits. Freed sooner, the button would make a second sheet. */
-const HELD_UNTIL_ANSWERED_MS = 600_000;
-
 /** It lives as long as the list behind it: what was chosen, and why a creation failed, is still there when it opens again. */
 export function NewSheetForm<Scope extends string, Sheet>({
   open,
@@ -62,7 +59,8 @@ export function NewSheetForm<Scope extends string, Sheet>({
         setNotes('');
         onCree(answer.fiche);
       },
-      { timeoutMs: HELD_UNTIL_ANSWERED_MS, failureText: texteErreurLecture },
+      // Freed before the answer, the button would make a second sheet.
+      { timeoutMs: null, failureText: texteErreurLecture },
     );
   };
 

@@ -73,7 +73,7 @@ export function StockMovementsList() {
         className="list"
         onRefresh={async () => {
           await catalogue.refresh();
-          if (followed) await history.readFirst();
+          await history.readFirst();
         }}
       >
         {!isLoading && kept.length > 0 && <Totals history={history} />}

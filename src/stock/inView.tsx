@@ -14,5 +14,6 @@ export function useInView<Shown extends HTMLElement>(block: 'start' | 'nearest')
 /** Why a press did nothing. It may stand below the field that the user looks at. With another `key` it is another answer. */
 export function AnswerNote(note: NoteProps) {
   useEffect(() => vibrate(80), []);
-  return <Note ref={useInView<HTMLDivElement>('nearest')} className="entry-answer" {...note} />;
+  const shown = useInView<HTMLDivElement>('nearest');
+  return <Note ref={shown} className="entry-answer" {...note} />;
 }

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { derniereLecture } from '../kit/derniereLecture';
 import { lirePageParDate } from '../kit/pagesParDate';
+import { useLatest } from '../kit/useLatest';
 import { filterMovements, type ItemType, type MovementFilter, type StockMovement } from './movementKinds';
 
 /** The article whose history is followed. */
@@ -30,17 +31,19 @@ const UNREAD: History = { rows: [], end: false };
  * further pages are read by themselves.
  */
 export function useMovements(item: FollowedItem | null, filter: MovementFilter) {
-  const { id: itemId, type: itemType } = item ?? {};
-  const [stored, setStored] = useState<History & { itemId?: string; itemType?: string }>(UNREAD);
-  const isStored = stored.itemId === itemId && stored.itemType === itemType;
-  const history: History = isStored ? stored : { ...UNREAD, reading: 'first' };
+  const key = item ? `${item.type} ${item.id}` : '';
+  const followed = useLatest(item);
+  const [stored, setStored] = useState<History & { of: string }>({ of: '', ...UNREAD });
+  const history: History = stored.of === key ? stored : { ...UNREAD, reading: 'first' };
   const [latest] = useState(derniereLecture);
 
   const readPage = useCallback(
     async (rows: readonly StockMovement[]) => {
+      if (!followed.current) return;
+      const { id: itemId, type: itemType } = followed.current;
       const number = latest.demarrer();
       const change = (changes: Partial<History>) => {
-        if (latest.estLaDerniere(number)) setStored({ itemId, itemType, rows, end: false, ...changes });
+        if (latest.estLaDerniere(number)) setStored({ of: `${itemType} ${itemId}`, rows, end: false, ...changes });
       };
       change({ reading: rows.length > 0 ? 'more' : 'first' });
       try {
@@ -55,28 +58,21 @@ export function useMovements(item: FollowedItem | null, filter: MovementFilter) 
         change({ cause });
       }
     },
-    [itemId, itemType, latest],
+    [followed, latest],
   );
   useEffect(() => {
-    if (itemId) void readPage([]);
-  }, [itemId, readPage]);
+    if (key) void readPage([]);
+  }, [key, readPage]);
 
   const { rows, end, reading, cause } = history;
   const { kind, warehouseId, search } = filter;
   const kept = useMemo(() => filterMovements(rows, { kind, warehouseId, search }), [rows, kind, warehouseId, search]);
 
   // Another article or filter begins anew with what is shown, and with the pages that may come by themselves.
-  const of = `${itemType} ${itemId} ${kind} ${warehouseId} ${search}`;
+  const of = `${key} ${kind} ${warehouseId} ${search}`;
   const [progress, setProgress] = useState({ of, shown: SHOWN_AT_ONCE, automatic: 0 });
   const { shown, automatic } = progress.of === of ? progress : { shown: SHOWN_AT_ONCE, automatic: 0 };
-  const wantsMore =
-    itemId !== undefined &&
-    !reading &&
-    !cause &&
-    !end &&
-    rows.length > 0 &&
-    kept.length < shown &&
-    automatic < AUTOMATIC_PAGES;
+  const wantsMore = !reading && !cause && !end && rows.length > 0 && kept.length < shown && automatic < AUTOMATIC_PAGES;
   useEffect(() => {
     if (!wantsMore) return;
     setProgress({ of, shown, automatic: automatic + 1 });
