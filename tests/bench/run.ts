@@ -14,6 +14,7 @@ import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSlips } from './slips';
 import { measureStart } from './start';
+import { measureStock } from './stock';
 import { measureTaps } from './taps';
 
 const MEASUREMENTS = {
@@ -24,6 +25,7 @@ const MEASUREMENTS = {
   rows: measureDrawnRows,
   clients: measureClients,
   receipts: measureReceipts,
+  stock: measureStock,
 };
 
 const wanted = process.argv.slice(2);
