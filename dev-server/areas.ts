@@ -1,4 +1,6 @@
+import { breakage } from './areas/breakage';
 import { company } from './areas/company';
+import { counts } from './areas/counts';
 import { credit } from './areas/credit';
 import { customers } from './areas/customers';
 import { dashboard } from './areas/dashboard';
@@ -23,6 +25,8 @@ import { treasury } from './areas/treasury';
 export const areas = {
   company,
   stock,
+  counts,
+  breakage,
   customers,
   slips,
   slipPayments,

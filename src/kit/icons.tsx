@@ -110,6 +110,7 @@ import {
   Wifi,
   WifiOff,
   WineOff,
+  Wrench,
   X,
   Zap,
 } from 'lucide-react';
@@ -169,6 +170,7 @@ const DRAWINGS = {
   'money-in': ArrowDownToLine,
   'money-out': ArrowUpFromLine,
   transfer: ArrowLeftRight,
+  adjustment: Wrench,
   'received-transfer': ArrowDownLeft,
   rise: TrendingUp,
   fall: TrendingDown,
@@ -189,6 +191,7 @@ const DRAWINGS = {
   refresh: RefreshCw,
   retry: RotateCw,
   resume: RotateCcw,
+  undo: Undo2,
   download: Download,
   send: Send,
   archive: Archive,

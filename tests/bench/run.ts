@@ -15,6 +15,7 @@ import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSlips } from './slips';
 import { measureStart } from './start';
+import { measureStock } from './stock';
 import { measureTaps } from './taps';
 
 const MEASUREMENTS = {
@@ -26,6 +27,7 @@ const MEASUREMENTS = {
   clients: measureClients,
   receipts: measureReceipts,
   orders: measureOrders,
+  stock: measureStock,
 };
 
 const wanted = process.argv.slice(2);

@@ -46,7 +46,7 @@ test('a customer is created, found, corrected, switched off and deleted', async 
   await tap(page, 'Enregistrer');
   await expect(sheet(page)).toBeHidden();
 
-  await tap(page, 'Épicerie Tsiky');
+  await tap(page, /^Épicerie Tsiky/);
   await expect(page.getByText('112 450 000 Ar')).toBeVisible();
   await tap(page, 'Désactiver');
   await confirm(page, 'Désactiver');
