@@ -7,6 +7,7 @@ import { locks } from './areas/locks';
 import { offlineRemainders } from './areas/offlineRemainders';
 import { orders } from './areas/orders';
 import { presence } from './areas/presence';
+import { products } from './areas/products';
 import { references } from './areas/references';
 import { slipPayments } from './areas/slipPayments';
 import { slipReturns } from './areas/slipReturns';
@@ -23,6 +24,7 @@ import { treasury } from './areas/treasury';
 export const areas = {
   company,
   stock,
+  products,
   customers,
   slips,
   slipPayments,

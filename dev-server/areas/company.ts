@@ -63,6 +63,7 @@ export const SIGN_INS: readonly [string, string, string, string[], string[] | nu
   ['lecteur', 'Njaka Volobe', 'viewer', [], null],
   ['vides', 'Lala Ravelojaona', 'magasinier_emballage', ['5', '9'], null],
   ['liste', 'Tiana Raharison', 'viewer', [], ['nav:products']],
+  ['casiers', 'Solo Rabemanantsoa', 'viewer', [], ['nav:products', 'products:manage_crates']],
   ['inconnu', 'Zo Andrianarisoa', 'autre', [], null],
 ];
 

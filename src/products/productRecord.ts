@@ -44,7 +44,7 @@ export interface Product extends CatalogueRecord {
 }
 
 /** What bottles and crates have in common. Only consigned ones carry a deposit. */
-interface Returnable extends CatalogueRecord {
+export interface Returnable extends CatalogueRecord {
   designation?: string;
   /** The deposit on one. */
   unitPrice?: number;
@@ -130,6 +130,66 @@ export interface PricingCategory {
   name: string;
   description?: string | null;
   sortOrder?: number | null;
+  deletedAt?: string | null;
+}
+
+/** From whom a product is bought. */
+export interface ProductSupplier {
+  id: string;
+  productId: string;
+  supplierId: string;
+  /** Of one unit. */
+  purchasePrice?: number;
+  /** In percent; below 0 a surcharge. */
+  discount?: number;
+  /** The supplier's own reference of the product. */
+  reference?: string | null;
+  /** Proposed first. */
+  isDefault?: unknown;
+  /** The two are no longer linked. */
+  deletedAt?: string | null;
+  createdAt?: string | null;
+  updatedAt?: string | null;
+}
+
+/** A package in which one supplier sells a product. */
+export interface SupplierPackaging {
+  id: string;
+  /** The `ProductSupplier` that it belongs to. */
+  productSupplierId: string;
+  label: string;
+  unitsPerPackage: number;
+  /** Of one package. */
+  purchasePrice: number;
+  /** In percent; below 0 a surcharge. */
+  discount?: number;
+  /** The crate that it comes in. */
+  purchaseCrateId?: string | null;
+  /** Proposed first on purchase orders. */
+  isDefault?: unknown;
+  /** In packages; null for none. */
+  minPurchaseQty?: number | null;
+  deletedAt?: string | null;
+  createdAt?: string | null;
+  updatedAt?: string | null;
+}
+
+/** What may be done with a product in one warehouse. */
+export interface ProductWarehouse {
+  id: string;
+  productId: string;
+  warehouseId: string;
+  forPurchase?: unknown;
+  forSale?: unknown;
+  deletedAt?: string | null;
+  createdAt?: string | null;
+  updatedAt?: string | null;
+}
+
+/** What products show of a supplier. */
+export interface Supplier {
+  id: string;
+  name: string;
   deletedAt?: string | null;
 }
 
