@@ -194,8 +194,18 @@ export interface Supplier {
 }
 
 /** An id for a new record: the prefix, the time in ms, and so many random digits. */
-export function nouvelIdPrefixe(prefix: string, randomDigits = 4): string {
+export const nouvelIdPrefixe = (prefix: string, randomDigits = 4): string =>
+  `${prefix}${platform.now()}${randomText(randomDigits)}`;
+
+// Products and crates have ids of one length, whatever the phone's clock says.
+export const newProductId = (): string => `P${timeText()}${randomText(3)}`;
+export const newCrateId = (): string => `C${timeText()}${randomText(4)}`;
+export const newBottleId = (): string => `B${platform.now()}${randomBelow(1_000)}`;
+
+const timeText = (): string => String(platform.now()).padStart(13, '0');
+const randomText = (digits: number): string => String(randomBelow(10 ** digits)).padStart(digits, '0');
+
+export function randomBelow(limit: number): number {
   const [high = 0, middle = 0, low = 0] = randomBytes(3);
-  const random = ((high << 16) | (middle << 8) | low) % 10 ** randomDigits;
-  return `${prefix}${platform.now()}${String(random).padStart(randomDigits, '0')}`;
+  return ((high << 16) | (middle << 8) | low) % limit;
 }
