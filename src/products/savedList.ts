@@ -7,14 +7,13 @@ export function withSaved<Row extends { id: string }>(rows: readonly Row[], save
   return isNew ? [...rows, saved] : rows.map((row) => (row.id === saved.id ? { ...row, ...saved } : row));
 }
 
-/** The same for records of which one at most is the default, which stands first. */
+/** The same for records of which one at most is the default. */
 export function withSavedDefault<Flag extends string, Row extends { id: string } & { [flag in Flag]?: unknown }>(
   rows: readonly Row[],
   saved: Row,
   flag: Flag,
 ): Row[] {
-  const others = isTrue(saved[flag]) ? rows.map((row) => ({ ...row, [flag]: false })) : rows;
-  return defaultFirst(withSaved(others, saved), flag);
+  return withSaved(isTrue(saved[flag]) ? rows.map((row) => ({ ...row, [flag]: false })) : rows, saved);
 }
 
 export const defaultFirst = <Flag extends string, Row extends { [flag in Flag]?: unknown }>(
