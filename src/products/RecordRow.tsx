@@ -4,10 +4,12 @@ import { Name } from '../kit/Num';
 import './products.css';
 
 interface RecordRowProps {
-  icon: IconName;
+  icon?: IconName;
+  /** In place of the icon. */
+  start?: ReactNode;
   /** Typed by people. */
   name: string;
-  isDefault: boolean;
+  isDefault?: boolean;
   chip?: ReactNode;
   text: ReactNode;
   /** Its icon buttons. */
@@ -15,11 +17,14 @@ interface RecordRowProps {
 }
 
 /** One record of a section of the product form. The default one has a coloured tile and a star. */
-export const RecordRow = ({ icon, name, isDefault, chip, text, children }: RecordRowProps) => (
+export const RecordRow = ({ icon, start, name, isDefault = false, chip, text, children }: RecordRowProps) => (
   <li className="record-row">
-    <span className={isDefault ? 'tile tile--small tile--brand' : 'tile tile--small'}>
-      <Icon name={icon} size={16} />
-    </span>
+    {start}
+    {icon && (
+      <span className={isDefault ? 'tile tile--small tile--brand' : 'tile tile--small'}>
+        <Icon name={icon} size={16} />
+      </span>
+    )}
     <span className="record-row__text">
       <span className="record-row__name">
         <Name>{name}</Name>
