@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { Field } from '../kit/Field';
 import { NumberField } from '../kit/NumberField';
-import { PickerField, PickerSheet } from '../kit/PickerSheet';
 import { readHealth } from '../kit/reads';
 import { ToggleField } from '../kit/ToggleField';
 import { useRead } from '../kit/useRead';
 import { serveurSansColisDefaut } from './colisAchatParDefaut';
 import { FormSheet } from './FormSheet';
+import { PickedField } from './PickedField';
 import { SectionRead } from './ProductFormSection';
 import { PurchasePackagings } from './PurchasePackagings';
 import type { Crate, ProductSupplier, Supplier, SupplierPackaging } from './productRecord';
@@ -71,10 +71,14 @@ export function ProductSupplierSheet({ productId, ps, suppliers, existingItems, 
       action={ps ? 'Enregistrer' : 'Ajouter'}
       onSave={save}
     >
-      <SupplierField
-        suppliers={suppliers}
-        chosenId={entries.supplierId}
-        onChoose={(supplierId) => change({ supplierId })}
+      <PickedField
+        label="Fournisseur"
+        required
+        leadingIcon="suppliers"
+        placeholder="Choisir"
+        options={suppliers.map(({ id, name }) => ({ value: id, label: name }))}
+        value={entries.supplierId}
+        onChange={(supplierId) => change({ supplierId })}
       />
       <div className="field-pair">
         <NumberField label="Prix d'achat" required placeholder="0" {...number('purchasePrice')} />
@@ -113,34 +117,3 @@ const readPackagings = async (linkId: string | undefined): Promise<SupplierPacka
   (await readList<SupplierPackaging>('/supplier_packagings')).filter(
     ({ productSupplierId }) => productSupplierId === linkId,
   );
-
-interface SupplierFieldProps {
-  suppliers: readonly Supplier[];
-  chosenId: string;
-  onChoose: (id: string) => void;
-}
-
-function SupplierField({ suppliers, chosenId, onChoose }: SupplierFieldProps) {
-  const [choosing, setChoosing] = useState(false);
-  return (
-    <>
-      <PickerField
-        label="Fournisseur"
-        required
-        leadingIcon="suppliers"
-        displayValue={suppliers.find(({ id }) => id === chosenId)?.name}
-        placeholder="Choisir"
-        onClick={() => setChoosing(true)}
-      />
-      <PickerSheet
-        open={choosing}
-        onClose={() => setChoosing(false)}
-        title="Fournisseur"
-        options={suppliers.map(({ id, name }) => ({ value: id, label: name }))}
-        value={chosenId}
-        onChange={onChoose}
-        searchable
-      />
-    </>
-  );
-}

@@ -4,9 +4,10 @@ import { Field } from '../kit/Field';
 import { FormSection } from '../kit/FormSection';
 import { Num } from '../kit/Num';
 import { NumberField } from '../kit/NumberField';
-import { PickerField, type PickerOption, PickerSheet } from '../kit/PickerSheet';
+import type { PickerOption } from '../kit/PickerSheet';
 import { formatQuantity } from './amounts';
 import { editTitle, FormSheet } from './FormSheet';
+import { PickedField } from './PickedField';
 import type { Crate } from './productRecord';
 import {
   ABBREVIATION_LENGTH,
@@ -31,6 +32,8 @@ export interface RecordFormProps<Saved> {
 
 export const CrateFormSheet = (sheet: RecordFormProps<Crate>) => <ReturnableFormSheet kind="crate" {...sheet} />;
 export const BottleFormSheet = (sheet: RecordFormProps<Crate>) => <ReturnableFormSheet kind="bottle" {...sheet} />;
+
+type PackagingType = ReturnableEntries['packagingType'];
 
 /** How the two sheets differ, beside their fields. */
 const SHEETS = {
@@ -87,7 +90,7 @@ function ReturnableFormSheet({ kind, record, reading, ...sheet }: RecordFormProp
   const currency = (
     <Field
       label="Devise"
-      kind="code"
+      kind="capitals"
       placeholder={kind === 'crate' ? 'MGA' : undefined}
       {...text('currency')}
       onChange={(value) => change({ currency: value.toUpperCase().slice(0, 8) })}
@@ -113,12 +116,16 @@ function ReturnableFormSheet({ kind, record, reading, ...sheet }: RecordFormProp
             {...text('abbreviation')}
           />
         )}
-        <TypeField
+        <PickedField
           label={texts.typeLabel}
           title={texts.typeTitle}
-          types={texts.types}
+          required
+          placeholder="Sélectionner"
+          searchable={false}
+          displayValue={<span>{texts.types[entries.packagingType]}</span>}
+          options={typeOptions(texts.types)}
           value={entries.packagingType}
-          onChange={(packagingType) => change({ packagingType })}
+          onChange={(type) => change({ packagingType: type as PackagingType })}
         />
         {record && <Stock record={record} />}
       </FormSection>
@@ -149,43 +156,10 @@ function ReturnableFormSheet({ kind, record, reading, ...sheet }: RecordFormProp
   );
 }
 
-type PackagingType = ReturnableEntries['packagingType'];
-
-interface TypeFieldProps {
-  label: string;
-  /** Of the sheet that it opens. */
-  title: string;
-  types: Record<PackagingType, string>;
-  value: PackagingType;
-  onChange: (value: PackagingType) => void;
-}
-
-function TypeField({ label, title, types, value, onChange }: TypeFieldProps) {
-  const [choosing, setChoosing] = useState(false);
-  const options: PickerOption[] = [
-    { value: 'consigned', label: types.consigned, sublabel: 'Récupérable, lié à une consigne', translate: 'both' },
-    { value: 'disposable', label: types.disposable, sublabel: 'Non récupérable', translate: 'both' },
-  ];
-  return (
-    <>
-      <PickerField
-        label={label}
-        required
-        displayValue={types[value] && <span>{types[value]}</span>}
-        placeholder="Sélectionner"
-        onClick={() => setChoosing(true)}
-      />
-      <PickerSheet
-        open={choosing}
-        onClose={() => setChoosing(false)}
-        title={title}
-        options={options}
-        value={value}
-        onChange={(chosen) => onChange(chosen as PackagingType)}
-      />
-    </>
-  );
-}
+const typeOptions = (types: Record<PackagingType, string>): PickerOption[] => [
+  { value: 'consigned', label: types.consigned, sublabel: 'Récupérable, lié à une consigne', translate: 'both' },
+  { value: 'disposable', label: types.disposable, sublabel: 'Non récupérable', translate: 'both' },
+];
 
 /** What the server computer counts; no form changes it. */
 const Stock = ({ record: { stock, fullStock, emptyStock } }: { record: Crate }) => (

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { Field } from '../kit/Field';
 import { NumberField } from '../kit/NumberField';
-import { PickerField, PickerSheet } from '../kit/PickerSheet';
 import { FormSheet } from './FormSheet';
+import { PickedField } from './PickedField';
 import type { Crate, SupplierPackaging } from './productRecord';
 import {
   checkSupplierPackaging,
@@ -28,7 +28,6 @@ export function SupplierPackagingSheet({ pkg, crates, sansEtoile = false, ...she
   const [entries, setEntries] = useState(() => supplierPackagingEntries(pkg));
   const change = (changes: Partial<SupplierPackagingEntries>) => setEntries({ ...entries, ...changes });
   const [alert, setAlert] = useState<string>();
-  const [choosing, setChoosing] = useState(false);
 
   const save = () => {
     const refusal = checkSupplierPackaging(entries);
@@ -74,24 +73,15 @@ export function SupplierPackagingSheet({ pkg, crates, sansEtoile = false, ...she
         />
       )}
       {crates.length > 0 && (
-        <PickerField
+        <PickedField
           label="Casier d'achat"
-          displayValue={crates.find(({ id }) => id === entries.purchaseCrateId)?.designation}
           placeholder="Aucun"
-          onClick={() => setChoosing(true)}
+          mayBeEmpty
+          options={crates.map(({ id, designation }) => ({ value: id, label: designation || id }))}
+          value={entries.purchaseCrateId}
+          onChange={(purchaseCrateId) => change({ purchaseCrateId })}
         />
       )}
-      <PickerSheet
-        open={choosing}
-        onClose={() => setChoosing(false)}
-        title="Casier d'achat"
-        options={crates.map(({ id, designation }) => ({ value: id, label: designation || id }))}
-        value={entries.purchaseCrateId}
-        onChange={(purchaseCrateId) => change({ purchaseCrateId })}
-        searchable
-        allowEmpty
-        emptyLabel="Aucun"
-      />
     </FormSheet>
   );
 }
