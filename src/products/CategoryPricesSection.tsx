@@ -1,4 +1,4 @@
-import { type ReactNode, useSyncExternalStore } from 'react';
+import { type ReactNode, useId, useSyncExternalStore } from 'react';
 import { BandeauReessayer } from '../kit/BandeauReessayer';
 import { toNumber } from '../kit/cents';
 import { Name, Num } from '../kit/Num';
@@ -57,8 +57,8 @@ export function CategoryPricesSection({
                     />
                   )}
                   {categories.map(({ id: categoryId, name }) => (
-                    <section key={categoryId} className="tariff stack">
-                      <h4>
+                    <section key={categoryId} className="tariff stack" aria-labelledby={`tariff-${categoryId}`}>
+                      <h4 id={`tariff-${categoryId}`}>
                         <Name>{name}</Name>
                       </h4>
                       <PriceRow
@@ -110,9 +110,12 @@ function PriceRow({ label, owner, stored, ownPrice }: PriceRowProps) {
     value: typed?.[name] ?? record?.[name] ?? '',
     onChange: (value: number | '') => writePrice(owner, record?.id, name, value),
   });
+  const labelId = useId();
   return (
-    <div className="price-row">
-      <p className="price-row__label">{label}</p>
+    <fieldset className="price-row" aria-labelledby={labelId}>
+      <p className="price-row__label" id={labelId}>
+        {label}
+      </p>
       <NumberField
         ariaLabel="Prix de vente"
         unit="Ar"
@@ -121,7 +124,7 @@ function PriceRow({ label, owner, stored, ownPrice }: PriceRowProps) {
         {...field('salePrice')}
       />
       <NumberField ariaLabel="Remise (%)" decimals={1} placeholder="0%" {...field('discount')} />
-    </div>
+    </fieldset>
   );
 }
 
