@@ -2,7 +2,7 @@
  * The raw storage of the write markers: who is about to record something leaves a text here first, so that an
  * interruption cannot make the phone forget it. What the texts say is the journal's business.
  */
-import { platform } from './platform';
+import { platform, type Stop } from './platform';
 import { safely } from './safely';
 
 export const PREFIXE_MARQUE_ECRITURE = 'zuvi.mobile.ecriture.';
@@ -13,6 +13,15 @@ export const DUREE_MARQUE_ECRITURE = 43_200_000;
 /** Serves while the phone refuses its storages. */
 const inMemory = new Map<string, string>();
 
+/**
+ * The markers that this run of the application has written in the last 12 h. A timer counts them: a phone whose clock was
+ * wrong gets the right time when it goes online, just when it sends.
+ */
+const young = new Map<string, Stop>();
+
+export const isMarkerPast = (key: string, creeLe: number): boolean =>
+  !young.has(key) && platform.now() - creeLe > DUREE_MARQUE_ECRITURE;
+
 export function lireMarqueEcriture(key: string): string | null {
   const copies = [safely(() => platform.session.read(key)), inMemory.get(key), safely(() => platform.local.read(key))];
   // A damaged copy must not hide a good one: the doubt about a payment would be forgotten.
@@ -22,6 +31,11 @@ export function lireMarqueEcriture(key: string): string | null {
 /** `durable`: the text outlives the application, as phones end it in the background. */
 export function poserMarqueEcriture(key: string, text: string, durable = readFacts(text).envoye === true): void {
   inMemory.set(key, text);
+  young.get(key)?.();
+  young.set(
+    key,
+    platform.after(DUREE_MARQUE_ECRITURE, () => young.delete(key)),
+  );
   safely(() => {
     // A full storage refuses the new text: the older one must not be read in place of the one in memory.
     platform.session.remove(key);
@@ -33,6 +47,8 @@ export function poserMarqueEcriture(key: string, text: string, durable = readFac
 
 export function effacerMarqueEcriture(key: string): void {
   inMemory.delete(key);
+  young.get(key)?.();
+  young.delete(key);
   safely(() => platform.session.remove(key));
   safely(() => platform.local.remove(key));
 }
@@ -43,10 +59,10 @@ export function hasEcritureInDoubt(): boolean {
     const facts = readFacts(lireMarqueEcriture(key));
     const { envoye, creeLe } = facts;
     if (typeof creeLe !== 'number') return false;
-    const estPassee = platform.now() - creeLe > DUREE_MARQUE_ECRITURE;
+    const isPast = isMarkerPast(key, creeLe);
     // Its form may never be opened again, and nothing else would remove it from the lasting storage.
-    if (estPassee && !isHalfDone(facts)) effacerMarqueEcriture(key);
-    return envoye === true && !estPassee;
+    if (isPast && !isHalfDone(facts)) effacerMarqueEcriture(key);
+    return envoye === true && !isPast;
   });
 }
 

@@ -33,7 +33,7 @@ export const PAGES = {
   '/fournisseurs/:id': ComingSoon,
   '/fournisseurs/:id/bordereaux/:settlementId': ComingSoon,
   '/mouvements-stock': ComingSoon,
-  '/encaissements': ComingSoon,
+  '/encaissements': lazyPage(async () => (await import('../receipts/EncaissementsList')).EncaissementsList),
   '/inventaire': ComingSoon,
   '/inventaire/:id': ComingSoon,
   '/casse': ComingSoon,

@@ -238,10 +238,11 @@ async function completeBalances(current: Session, slips: readonly ServerSlip[]):
   return slips.map((slip) => (hasBalances(slip) ? slip : withBalances(slip, since)));
 }
 
-const hasBalances = ({ nuBalance, embBalance }: ServerSlip): boolean =>
+export const hasBalances = ({ nuBalance, embBalance }: ServerSlip): boolean =>
   typeof nuBalance === 'number' && typeof embBalance === 'number';
 
-function withBalances(serverSlip: ServerSlip, since: number | null): SettlementSlip {
+/** Works the balances out that the server computer has not cached. */
+export function withBalances(serverSlip: ServerSlip, since: number | null): SettlementSlip {
   const slip = normalizeSlip(serverSlip);
   const { nu, emb } = soldesBordereau(slip, since);
   return { ...slip, nuBalance: nu, embBalance: emb };

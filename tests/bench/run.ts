@@ -10,6 +10,7 @@ import { build } from 'vite';
 import { measureClients } from './clients';
 import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
+import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSlips } from './slips';
 import { measureStart } from './start';
@@ -22,6 +23,7 @@ const MEASUREMENTS = {
   slips: measureSlips,
   rows: measureDrawnRows,
   clients: measureClients,
+  receipts: measureReceipts,
 };
 
 const wanted = process.argv.slice(2);
