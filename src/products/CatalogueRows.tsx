@@ -12,7 +12,7 @@ interface CatalogueRowsProps extends Pick<CatalogueCardProps, 'kind' | 'onOpen' 
   familyOf: (category: string | null | undefined) => string;
 }
 
-const CARD_HEIGHT_PX = 110;
+const CARD_HEIGHT_PX = 128;
 
 /** Each new choice begins with its first record. */
 const FROM_TOP: ListPlace = { read: () => 0, write() {} };

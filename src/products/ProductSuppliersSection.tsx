@@ -7,12 +7,12 @@ import { isTrue } from '../kit/recordValues';
 import { type Read, useRead } from '../kit/useRead';
 import { apiRequest } from '../link/apiRequest';
 import { type ErreurApi, messageOf } from '../link/errors';
-import { discountText, formatPrice } from './amounts';
+import { formatPrice } from './amounts';
 import { ProductFormSection, SectionRead } from './ProductFormSection';
 import { ProductSupplierSheet } from './ProductSupplierSheet';
 import type { ProductSupplier, Supplier } from './productRecord';
 import { controlerLienFournisseurProduit } from './productReferences';
-import { RecordRow } from './RecordRow';
+import { discountFact, RecordRow } from './RecordRow';
 import { readList } from './readList';
 import { defaultFirst, withSavedDefault } from './savedList';
 import { timeNow } from './saveRecord';
@@ -45,7 +45,11 @@ export function ProductSuppliersSection({ productId, links }: ProductSuppliersSe
                       icon="suppliers"
                       name={nameOf(link.supplierId)}
                       isDefault={isTrue(link.isDefault)}
-                      text={factsOf(link)}
+                      facts={[
+                        `PA ${formatPrice(link.purchasePrice)}`,
+                        discountFact(link.discount),
+                        link.reference && `Réf ${link.reference}`,
+                      ]}
                     >
                       <IconButton icon="edit" label="Modifier" onClick={() => setEdited({ link })} />
                       <IconButton
@@ -80,11 +84,6 @@ export function ProductSuppliersSection({ productId, links }: ProductSuppliersSe
       )}
     </ProductFormSection>
   );
-}
-
-function factsOf({ purchasePrice, discount, reference }: ProductSupplier): string {
-  const price = `PA ${formatPrice(purchasePrice)}${discountText(discount)}`;
-  return reference ? `${price} · Réf ${reference}` : price;
 }
 
 /** Ends the link between the product and one supplier at a time. `id`: of the link that is ending. */

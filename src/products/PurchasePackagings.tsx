@@ -4,10 +4,10 @@ import { FormSection } from '../kit/FormSection';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Name } from '../kit/Num';
-import { discountText, formatPrice } from './amounts';
+import { formatPrice } from './amounts';
 import { achatMinimum, colisEnDouble, estColisDefaut } from './colisAchatParDefaut';
 import type { Crate, SupplierPackaging } from './productRecord';
-import { RecordRow } from './RecordRow';
+import { discountFact, RecordRow } from './RecordRow';
 import { SupplierPackagingSheet } from './SupplierPackagingSheet';
 import { withSaved } from './savedList';
 
@@ -36,6 +36,8 @@ export function PurchasePackagings({ packagings, crates, sansEtoile, onChange }:
       <ul>
         {packagings.map((packaging) => {
           const isStarred = estColisDefaut(packaging) && !sansEtoile;
+          const crate = crates.find(({ id }) => id === packaging.purchaseCrateId);
+          const minimum = sansEtoile ? null : achatMinimum(packaging);
           return (
             <RecordRow
               key={packaging.id}
@@ -49,13 +51,25 @@ export function PurchasePackagings({ packagings, crates, sansEtoile, onChange }:
                 />
               }
               name={`${packaging.label} ×${packaging.unitsPerPackage}`}
-              text={
-                <PackagingFacts
-                  packaging={packaging}
-                  crate={crates.find(({ id }) => id === packaging.purchaseCrateId)}
-                  minimum={sansEtoile ? null : achatMinimum(packaging)}
-                  isDouble={doubles.has(packaging)}
-                />
+              facts={[
+                `PA ${formatPrice(packaging.purchasePrice)}`,
+                discountFact(packaging.discount),
+                crate && (
+                  <>
+                    <Icon name="crate" size={14} />
+                    <Name>{crate.designation}</Name>
+                  </>
+                ),
+              ]}
+              notes={
+                <>
+                  {minimum !== null && <p className="record-row__note is-soft">{`Achat minimum : ${minimum} colis`}</p>}
+                  {doubles.has(packaging) && (
+                    <p className="record-row__note is-warning">
+                      Conditionnement en double (même nom, mêmes unités) : gardez-en un seul.
+                    </p>
+                  )}
+                </>
               }
             >
               <IconButton icon="edit" label="Modifier" onClick={() => setEdited({ pkg: packaging })} />
@@ -91,28 +105,3 @@ const MSG_OLD_SERVER =
   'Le poste serveur n’est pas encore en 2.0.37 : le conditionnement par défaut (★) et l’achat minimum ne peuvent pas être enregistrés. Mettez d’abord le poste serveur à jour ; le premier conditionnement reste proposé.';
 const MSG_DEFAULT = 'Conditionnement proposé par défaut à l’achat';
 const MSG_MAKE_DEFAULT = 'Proposer ce conditionnement par défaut à l’achat';
-
-interface PackagingFactsProps {
-  packaging: SupplierPackaging;
-  crate: Crate | undefined;
-  minimum: number | null;
-  isDouble: boolean;
-}
-
-const PackagingFacts = ({ packaging, crate, minimum, isDouble }: PackagingFactsProps) => (
-  <>
-    {`PA ${formatPrice(packaging.purchasePrice)}${discountText(packaging.discount)}`}
-    {crate && (
-      <span className="record-row__crate">
-        <Icon name="crate" size={14} />
-        <Name>{crate.designation}</Name>
-      </span>
-    )}
-    {minimum !== null && <span className="record-row__line">{`Achat minimum : ${minimum} colis`}</span>}
-    {isDouble && (
-      <span className="record-row__line is-warning">
-        Conditionnement en double (même nom, mêmes unités) : gardez-en un seul.
-      </span>
-    )}
-  </>
-);

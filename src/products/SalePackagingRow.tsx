@@ -1,10 +1,11 @@
 import { IconButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
+import { Num } from '../kit/Num';
 import { isTrue } from '../kit/recordValues';
-import { discountText, formatPrice } from './amounts';
+import { formatPrice } from './amounts';
 import type { Phase } from './packagingState';
 import type { ProductPackaging } from './productRecord';
-import { RecordRow } from './RecordRow';
+import { discountFact, RecordRow } from './RecordRow';
 import { estPlusVendu } from './salePackageStates';
 
 interface SalePackagingRowProps {
@@ -35,7 +36,11 @@ export function SalePackagingRow({ packaging, phase = 'attente', disabled, ...ro
       name={label}
       isDefault={isTrue(packaging.isDefaultSale)}
       chip={isOff && <Chip>Plus vendu</Chip>}
-      text={PHASES[phase] ?? `${unitsPerPackage} u. · ${formatPrice(salePrice)}${discountText(discount)}`}
+      facts={
+        PHASES[phase]
+          ? [PHASES[phase]]
+          : [`${unitsPerPackage} u.`, <Num key="price">{formatPrice(salePrice)}</Num>, discountFact(discount)]
+      }
     >
       <IconButton icon="edit" label="Modifier" disabled={disabled} onClick={row.onEdit} />
       <IconButton

@@ -113,13 +113,14 @@ function WarehouseRow({ place: { warehouse, stock, switches }, serveurAncien, on
         </span>
       }
       name={warehouse.name}
-      text={
+      facts={[
         <>
           Stock <b className={LEVELS[level]}>{formatQuantity(quantity)}</b>
-          {` · Min ${formatQuantity(minimum)} · Max ${formatQuantity(maximum)}`}
-          {tags.map((tag) => ` · ${tag}`)}
-        </>
-      }
+        </>,
+        `Min ${formatQuantity(minimum)}`,
+        `Max ${formatQuantity(maximum)}`,
+        ...tags,
+      ]}
     >
       <IconButton icon="edit" label="Modifier" onClick={onEdit} />
     </RecordRow>

@@ -6,9 +6,9 @@ export const formatQuantity = (quantity: number | null | undefined): string => f
 
 export const formatPrice = (price: number | null | undefined): string => `${formatQuantity(price)} Ar`;
 
-/** " · -5%", and " · +5%" for a surcharge; nothing without either. */
+/** "-5%", and "+5%" for a surcharge; nothing without either. */
 export function discountText(discount: unknown): string {
   const percent = toNumber(discount);
   if (percent === 0) return '';
-  return percent > 0 ? ` · -${formatQuantity(percent)}%` : ` · +${formatQuantity(-percent)}%`;
+  return percent > 0 ? `-${formatQuantity(percent)}%` : `+${formatQuantity(-percent)}%`;
 }

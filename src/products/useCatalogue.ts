@@ -15,7 +15,7 @@ export function useCatalogue(warehouseId: string | null) {
     crates: useItems('crates'),
     bottles: useItems('bottles'),
   };
-  const stocks = useRead({ of: `stock ${warehouseId}`, read: () => readStocks(warehouseId) });
+  const stocks = useRead({ of: warehouseId ?? 'all', read: () => readStocks(warehouseId) });
   const refresh = () => Promise.all([...Object.values(lists), stocks].map((read) => read.refresh()));
 
   return {

@@ -56,7 +56,7 @@ test('a product gets its packages, prices and supplier, a new price, and leaves 
   await fill(page, 'Prix vente', '5500');
   await page.getByRole('checkbox', { name: 'Par défaut (vente)' }).click();
   await tap(page, 'Ajouter');
-  await expect(page.getByText('6 u. · 5 500 Ar')).toBeVisible();
+  await expect(page.getByText('5 500 Ar')).toBeVisible();
   const [packaging] = rowsOf(business, 'product_packagings', 'productId', id);
   expect(packaging).toMatchObject({ label: 'Pack de 6', isDefaultSale: true, discount: 0 });
   // The package has its price at once.
@@ -96,7 +96,7 @@ test('a product gets its packages, prices and supplier, a new price, and leaves 
 
   await card(page, 'Limonade').getByRole('button').first().click();
   await tap(page, 'Modifier');
-  await expect(page.getByText('12 u. · 12 000 Ar')).toBeVisible();
+  await expect(page.getByText('12 000 Ar')).toBeVisible();
   const crate = page.getByRole('listitem').filter({ hasText: 'Casier de 12' });
   await crate.getByRole('button', { name: 'Ne plus vendre' }).click();
   await sheet(page).getByRole('button', { name: 'Pack de 6' }).click();
@@ -215,7 +215,7 @@ async function createAll(page: Page, business: Business, trouble: Trouble): Prom
   await fill(page, 'Unités / colis', '6');
   await fill(page, 'Prix vente', '5500');
   await create('/product_packagings', 'Libellé', 'Ajouter');
-  await expect(page.getByText('6 u. · 5 500 Ar')).toBeVisible();
+  await expect(page.getByText('5 500 Ar')).toBeVisible();
   await expectOne('product_packagings', 'label');
 
   await openTab(page, 'Fournisseurs');
