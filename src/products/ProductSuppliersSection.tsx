@@ -1,12 +1,11 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { IconButton, SmallButton } from '../kit/Button';
-import { type Confirm, useConfirm } from '../kit/ConfirmProvider';
+import type { Confirm } from '../kit/ConfirmProvider';
 import { confirmerSuppression } from '../kit/controleSuppression';
 import { recordPath } from '../kit/reads';
 import { isTrue } from '../kit/recordValues';
 import { type Read, useRead } from '../kit/useRead';
 import { apiRequest } from '../link/apiRequest';
-import { type ErreurApi, messageOf } from '../link/errors';
 import { formatPrice } from './amounts';
 import { ProductFormSection, SectionRead } from './ProductFormSection';
 import { ProductSupplierSheet } from './ProductSupplierSheet';
@@ -16,6 +15,7 @@ import { discountFact, RecordRow } from './RecordRow';
 import { readList } from './readList';
 import { defaultFirst, withSavedDefault } from './savedList';
 import { timeNow } from './saveRecord';
+import { useOneAction } from './useOneAction';
 
 interface ProductSuppliersSectionProps {
   productId: string;
@@ -28,7 +28,14 @@ export function ProductSuppliersSection({ productId, links }: ProductSuppliersSe
   const nameOf = (id: string) => suppliers.data?.find((supplier) => supplier.id === id)?.name || id;
   /** `link`: none for a new one. */
   const [edited, setEdited] = useState<{ link?: ProductSupplier }>();
-  const unlinking = useUnlinking(links);
+  const { busyId, run, confirm } = useOneAction(links.refresh);
+  const unlink = (link: ProductSupplier) =>
+    run(link.id, async () => {
+      if (!(await isUnlinkWanted(link, nameOf(link.supplierId), confirm))) return;
+      const path = recordPath('product_suppliers', link.id);
+      await apiRequest(path, { method: 'PATCH', body: { deletedAt: timeNow() } });
+      links.change((before) => before.filter(({ id }) => id !== link.id));
+    });
 
   return (
     <ProductFormSection title="Fournisseurs" count={links.data?.length} productId={productId}>
@@ -55,8 +62,8 @@ export function ProductSuppliersSection({ productId, links }: ProductSuppliersSe
                       <IconButton
                         icon="delete"
                         label="Supprimer"
-                        busy={unlinking.id === link.id}
-                        onClick={() => unlinking.unlink(link, nameOf(link.supplierId))}
+                        busy={busyId === link.id}
+                        onClick={() => unlink(link)}
                       />
                     </RecordRow>
                   ))}
@@ -84,34 +91,6 @@ export function ProductSuppliersSection({ productId, links }: ProductSuppliersSe
       )}
     </ProductFormSection>
   );
-}
-
-/** Ends the link between the product and one supplier at a time. `id`: of the link that is ending. */
-function useUnlinking(links: Read<ProductSupplier[]>) {
-  const confirm = useConfirm();
-  const isRunning = useRef(false);
-  const [id, setId] = useState<string>();
-
-  const unlink = async (link: ProductSupplier, supplier: string) => {
-    if (isRunning.current) return;
-    isRunning.current = true;
-    setId(link.id);
-    try {
-      if (await isUnlinkWanted(link, supplier, confirm)) {
-        const path = recordPath('product_suppliers', link.id);
-        await apiRequest(path, { method: 'PATCH', body: { deletedAt: timeNow() } });
-        links.change((rows) => rows.filter((row) => row.id !== link.id));
-      }
-    } catch (error) {
-      if ((error as ErreurApi).peutEtreEnregistre) void links.refresh();
-      const message = messageOf(error) || 'Suppression impossible';
-      await confirm({ title: 'Erreur', message, confirmLabel: 'OK', hideCancel: true });
-    } finally {
-      isRunning.current = false;
-      setId(undefined);
-    }
-  };
-  return { id, unlink };
 }
 
 /** First whether it is possible, then whether it is meant. */

@@ -41,7 +41,7 @@ export function ProductsList() {
   const commands = useItemCommands({
     onArchived: catalogue.setArchived,
     onDeleted: catalogue.remove,
-    onDoubt: (changed) => void lists[changed].refresh(),
+    onDoubt: refresh,
     linkedProduct: archiveLinkedProduct,
   });
   const closeAnd = (command: () => Promise<void>) => () => {

@@ -90,7 +90,7 @@ async function readWarehouseSettings(productId: string) {
 }
 
 const LEVELS: Record<WarehouseStock['level'], string> = {
-  out: 'is-brand',
+  out: 'is-danger',
   low: 'is-warning',
   high: 'is-info',
   ok: 'is-success',

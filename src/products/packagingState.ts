@@ -57,8 +57,8 @@ export async function removePackaging(
   dialogs: ActionDialogs,
 ): Promise<Change> {
   for (;;) {
-    if (isOldServer) return removeDirectly(packaging, dialogs);
     dialogs.setPhase('verification');
+    if (isOldServer) return removeDirectly(packaging, dialogs);
     const check = await verifierUsagesColis(packaging.id);
     if (check.cas === 'ancien') return removeDirectly(packaging, dialogs);
     if (check.cas === 'cite') return tellUses(packaging, texteUsages(check.usages), dialogs);

@@ -1,8 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { PRACTICE_SECRET } from '../../dev-server/settings';
-import { startApplication } from '../../tests/support/application';
-import { businessOf } from '../../tests/support/business';
-import { createPhone } from '../../tests/support/phone';
+import { startCollector } from '../../tests/support/collector';
 import type { ConfirmOptions } from '../kit/ConfirmProvider';
 import type { Replacement } from './packagingState';
 import type { ProductPackaging, ProductSupplier, SupplierPackaging } from './productRecord';
@@ -13,33 +10,14 @@ beforeEach(async () => {
   office = await startOffice();
 });
 
-/** An administrator's phone, and the business that it is signed in to. */
 async function startOffice() {
-  const phone = createPhone();
-  const business = businessOf(phone);
-  const application = await startApplication(phone, async () => ({
-    ...(await import('./packagingState')),
-    ...(await import('./saveSupplierLink')),
-    ...(await import('../link/account')),
-    ...(await import('../link/relay')),
-  }));
-  application.enregistrerCodeServeur(business.room);
-  await application.pairPhone(PRACTICE_SECRET);
-  await application.login('admin', PRACTICE_SECRET);
-
-  /** Lets the time pass that an answer takes. */
-  async function answerTo<T>(asked: Promise<T>): Promise<T> {
-    let waiting = true;
-    const end = () => {
-      waiting = false;
-    };
-    asked.then(end, end);
-    for (let waited = 0; waiting && waited < 100; waited++) await phone.advance(5_000);
-    return asked;
-  }
+  const { business, answerTo, app } = await startCollector(
+    async () => ({ ...(await import('./packagingState')), ...(await import('./saveSupplierLink')) }),
+    'admin',
+  );
   const rows = <Row>(collection: string, field: string, value: string) =>
     business.records(collection).filter((row) => row[field] === value) as unknown as Row[];
-  return { ...application, business, answerTo, rows };
+  return { ...app(), business, answerTo, rows };
 }
 
 describe('a package leaves the sale', () => {

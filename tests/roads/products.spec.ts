@@ -135,6 +135,19 @@ test('a product is deleted when nothing refers to it, else archived and brought 
   expect(rowsOf(business, 'products', 'id', 'P1')).toMatchObject([{ isArchived: 0 }]);
 });
 
+test('who manages the crates alone changes nothing else', async ({ openPhone }) => {
+  const page = await openPhone({ username: 'casiers', path: '/produits' });
+  await expect(card(page, 'Limonade')).toBeVisible();
+  const offered = ['Nouveau produit', 'Mouvements de stock', 'Actions'].map((name) =>
+    page.getByRole('button', { name }),
+  );
+  for (const button of offered) await expect(button).toHaveCount(0);
+  await openTab(page, 'Casiers');
+  await expect(page.getByRole('button', { name: 'Nouveau casier' })).toBeVisible();
+  await card(page, 'Casier 24').getByRole('button').first().click();
+  await expect(sheet(page)).toContainText('Stock actuel : 60');
+});
+
 /** What may become of the first press. Gives what lets the answer come in the end. */
 type Trouble = (page: Page, business: Business, path: string, press: () => Promise<void>) => Promise<() => void>;
 
