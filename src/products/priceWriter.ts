@@ -3,11 +3,11 @@
  * then sends the newest value, one request at a time. What could not be stored stays owed until it is sent again.
  */
 import { type NewEntry, storeOnce } from '../journal/storeOnce';
+import { texteErreurLecture } from '../kit/erreurLecture';
 import { recordPath } from '../kit/reads';
 import { createScreenState } from '../kit/screenState';
 import { afficherErreurImpression } from '../kit/toast';
 import { apiRequest } from '../link/apiRequest';
-import { messageOf } from '../link/errors';
 import { nouvelIdPrefixe } from './productRecord';
 import { timeNow } from './saveRecord';
 
@@ -132,7 +132,8 @@ function onWriterEnd(key: string, failure: unknown): void {
     return;
   }
   // Nobody can send it again: later it would take the place of a newer price.
-  if (failure !== undefined) afficherErreurImpression(messageOf(failure) || 'Erreur lors de l’enregistrement');
+  if (failure !== undefined)
+    afficherErreurImpression(`Erreur lors de l’enregistrement : ${texteErreurLecture(failure)}`);
   forget(key);
 }
 
