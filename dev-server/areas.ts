@@ -1,4 +1,6 @@
+import { breakage } from './areas/breakage';
 import { company } from './areas/company';
+import { counts } from './areas/counts';
 import { credit } from './areas/credit';
 import { customers } from './areas/customers';
 import { dashboard } from './areas/dashboard';
@@ -25,6 +27,8 @@ export const areas = {
   company,
   stock,
   products,
+  counts,
+  breakage,
   customers,
   slips,
   slipPayments,

@@ -1,9 +1,8 @@
 import type { ProductPackaging, ProductSupplier, ProductWarehouse } from '../../src/products/productRecord';
 import { COLIS_CITE, estPlusVendu } from '../../src/products/salePackageStates';
-import { hasRight } from '../../src/shell/rights';
 import type { Office, User } from '../area';
 import { refuse } from '../refusal';
-import { checkRight } from '../rights';
+import { checkRight, holdsRight } from '../rights';
 import { PRODUCT_SUPPLIERS, PRODUCT_WAREHOUSES, SUPPLIER_PACKAGINGS, SUPPLIERS } from '../samples/suppliers';
 import type { AnyRow } from '../table';
 import { countUses, sum } from './references';
@@ -132,9 +131,8 @@ const BELONGINGS = [
 
 type Rights = string | readonly string[];
 
-function check({ role, modules }: User, rights: Rights): void {
-  const own = { role, modules: modules && [...modules] };
-  if (![rights].flat().some((right) => hasRight(own, right))) refuse(403, 'Insufficient permissions');
+function check(user: User, rights: Rights): void {
+  if (![rights].flat().some((right) => holdsRight(user, right))) refuse(403, 'Insufficient permissions');
 }
 
 /** Lets those create and change the records of a collection who hold the right to it. */

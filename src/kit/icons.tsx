@@ -111,6 +111,7 @@ import {
   Wifi,
   WifiOff,
   WineOff,
+  Wrench,
   X,
   Zap,
 } from 'lucide-react';
@@ -173,6 +174,7 @@ const DRAWINGS = {
   'money-in': ArrowDownToLine,
   'money-out': ArrowUpFromLine,
   transfer: ArrowLeftRight,
+  adjustment: Wrench,
   'received-transfer': ArrowDownLeft,
   rise: TrendingUp,
   fall: TrendingDown,
@@ -193,6 +195,7 @@ const DRAWINGS = {
   refresh: RefreshCw,
   retry: RotateCw,
   resume: RotateCcw,
+  undo: Undo2,
   download: Download,
   send: Send,
   archive: Archive,

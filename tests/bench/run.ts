@@ -15,6 +15,7 @@ import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSlips } from './slips';
 import { measureStart } from './start';
+import { measureStock } from './stock';
 import { measureTaps } from './taps';
 
 const MEASUREMENTS = {
@@ -26,6 +27,7 @@ const MEASUREMENTS = {
   clients: measureClients,
   products: measureProducts,
   receipts: measureReceipts,
+  stock: measureStock,
 };
 
 const wanted = process.argv.slice(2);
