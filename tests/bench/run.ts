@@ -10,6 +10,7 @@ import { build } from 'vite';
 import { measureClients } from './clients';
 import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
+import { measureProducts } from './products';
 import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSlips } from './slips';
@@ -24,6 +25,7 @@ const MEASUREMENTS = {
   slips: measureSlips,
   rows: measureDrawnRows,
   clients: measureClients,
+  products: measureProducts,
   receipts: measureReceipts,
   stock: measureStock,
 };
