@@ -11,6 +11,7 @@ import { measureClients } from './clients';
 import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
 import { measureOrders } from './orders';
+import { measureProducts } from './products';
 import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSlips } from './slips';
@@ -25,6 +26,7 @@ const MEASUREMENTS = {
   slips: measureSlips,
   rows: measureDrawnRows,
   clients: measureClients,
+  products: measureProducts,
   receipts: measureReceipts,
   orders: measureOrders,
   stock: measureStock,
