@@ -1,19 +1,16 @@
 import { useState } from 'react';
-import { messageErreurEcriture } from '../journal/delivery';
 import type { NewEntry } from '../journal/storeOnce';
-import { useGuardedSend } from '../journal/useGuardedSend';
-import { BottomSheet } from '../kit/BottomSheet';
-import { Button, SmallButton } from '../kit/Button';
+import { useSheetSave } from '../journal/useSheetSave';
+import { SmallButton } from '../kit/Button';
 import { ChoiceField } from '../kit/ChoiceField';
 import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
 import { Field } from '../kit/Field';
 import { FormSection } from '../kit/FormSection';
-import { Note } from '../kit/Note';
+import { editTitle, FormSheet } from '../kit/FormSheet';
 import { Name, Num } from '../kit/Num';
 import { PickerField, PickerSheet } from '../kit/PickerSheet';
 import { ToggleField } from '../kit/ToggleField';
 import { useEditedRecord } from '../kit/useEditedRecord';
-import { useLatest } from '../kit/useLatest';
 import { useRead } from '../kit/useRead';
 import type { Warehouse } from '../kit/warehouses';
 import {
@@ -56,79 +53,53 @@ export function TreasuryFormSheet({ treasury, ...sheet }: TreasuryFormSheetProps
 }
 
 function TreasuryForm({ treasury, reading, onSaved, onClose }: TreasuryFormSheetProps & { reading: boolean }) {
-  const guard = useGuardedSend(true, onClose);
   const { data: choices } = useRead({ of: 'choices', read: readChoices });
   const [changes, setChanges] = useState<Partial<TreasuryFields>>({});
+  const guard = useSheetSave({
+    ...{ typed: changes, onClose, onDoubt: onSaved },
+    failure: "Erreur lors de l'enregistrement",
+  });
   const fields = { ...fieldsOf(treasury), ...changes };
   const change = (field: Partial<TreasuryFields>) => {
     guard.showAlert();
     setChanges((before) => ({ ...before, ...field }));
   };
-  const latestChanges = useLatest(changes);
   const [entry] = useState<NewEntry>({});
 
   const save = () => {
     const refusal = whatIsWrong(fields);
     if (refusal) return guard.showAlert(refusal);
-    guard.send(
-      async (press) => {
-        await checkName(fields, treasury?.id ?? entry.id);
-        if (!press.isLatest()) return;
-        await saveTreasury(fields, treasury?.id, entry);
-        onSaved();
-        // What was typed since is still to be saved.
-        if (press.isLatest() && latestChanges.current === changes) press.close();
-      },
-      { waits: true, failureText: (error) => messageErreurEcriture(error, "Erreur lors de l'enregistrement") },
-    );
+    guard.save(async (goOn) => {
+      await checkName(fields, treasury?.id ?? entry.id);
+      goOn();
+      await saveTreasury(fields, treasury?.id, entry);
+      onSaved();
+    });
   };
 
   return (
-    <BottomSheet
-      open
-      onClose={guard.close}
-      title={
-        treasury ? (
-          <>
-            Modifier <Name>{treasury.name}</Name>
-          </>
-        ) : (
-          'Nouvelle caisse'
-        )
-      }
+    <FormSheet
+      title={treasury ? editTitle(treasury.name) : 'Nouvelle caisse'}
       initialHeightPct={90}
-      alerte={guard.alert}
-      footer={
-        <div className="buttons">
-          <Button disabled={guard.busy} onClick={guard.close}>
-            Annuler
-          </Button>
-          <Button look="main" busy={guard.busy} disabled={reading || !choices} onClick={save}>
-            {guard.busy ? 'Enregistrement…' : treasury ? 'Enregistrer' : 'Créer'}
-          </Button>
-        </div>
-      }
+      guard={guard}
+      action={treasury ? 'Enregistrer' : 'Créer'}
+      onSave={save}
+      reading={reading || !choices}
     >
-      {reading || !choices ? (
-        <Note icon="waiting" text="Chargement…" />
-      ) : (
-        <>
-          <Identity fields={fields} change={change} isNew={!treasury} save={save} />
-          {choices.warehouses.length > 0 && (
-            <AttachedWarehouse
-              warehouses={choices.warehouses}
-              chosenId={fields.warehouseId}
-              onChoose={(warehouseId) => change({ warehouseId: warehouseId || null })}
-            />
-          )}
-          <AssignedUsers
-            users={choices.users}
-            assigned={fields.assignedUserIds}
-            onChange={(assignedUserIds) => change({ assignedUserIds })}
-          />
-        </>
+      <Identity fields={fields} change={change} isNew={!treasury} save={save} />
+      {choices && choices.warehouses.length > 0 && (
+        <AttachedWarehouse
+          warehouses={choices.warehouses}
+          chosenId={fields.warehouseId}
+          onChoose={(warehouseId) => change({ warehouseId: warehouseId || null })}
+        />
       )}
-    </BottomSheet>
+      <AssignedUsers
+        users={choices?.users ?? []}
+        assigned={fields.assignedUserIds}
+        onChange={(assignedUserIds) => change({ assignedUserIds })}
+      />
+    </FormSheet>
   );
 }
 
