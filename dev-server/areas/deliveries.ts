@@ -12,7 +12,7 @@ import type { Warehouse } from './company';
 import { creditBook } from './credit';
 import type { DeliveryNote } from './deliveryNotes';
 import type { Order } from './orders';
-import { type StockLine, stockBook, type WarehouseStock } from './stock';
+import { type StockLine, stockAt, stockBook } from './stock';
 
 interface Conversion {
   orderId: string;
@@ -33,7 +33,6 @@ export function deliveries(office: Office) {
   const notes = collection<DeliveryNote>('delivery_notes');
   const warehouses = collection<Warehouse>('warehouses');
   const products = collection<Product & Row>('products');
-  const places = collection<WarehouseStock>('warehouse_stock');
   const credit = creditBook(office);
   const moveStock = stockBook(office);
   /** The note that each key has made. They are never forgotten. */
@@ -84,8 +83,7 @@ export function deliveries(office: Office) {
       needs.set(key, { warehouseId, productId, units });
     }
     for (const { warehouseId, productId, units } of needs.values()) {
-      const rows = places.query({ where: { warehouseId, itemId: productId, itemType: 'product' } });
-      const held = rows.reduce((sum, { quantity }) => sum + quantity, 0);
+      const held = stockAt(office, warehouseId, 'product', productId);
       if (held >= units) continue;
       const [place, name] = [warehouses.get(warehouseId)?.name, products.get(productId)?.name];
       refuse(409, `Stock entrepôt « ${place} » insuffisant pour ${name} : ${units} demandé(s), ${held} disponible(s).`);
@@ -102,12 +100,18 @@ export function deliveries(office: Office) {
   };
 
   /** Goods leave their own warehouse, and crates that of the first goods sold in them. Bottles leave with the goods. */
-  const takeOut = (goods: readonly DocumentLine[], deposits: readonly DocumentLine[]) => {
+  const takeOut = (
+    goods: readonly DocumentLine[],
+    deposits: readonly DocumentLine[],
+    { id }: DeliveryNote,
+    user: User,
+  ) => {
+    const by = { documentType: 'delivery_note', documentId: id, userName: user.fullName };
     const soldIn = (crateId: string) =>
       goods.find(({ productId }) => products.get(productId ?? '')?.saleCrateId === crateId)?.warehouseId;
-    for (const line of goods) moveStock([line as StockLine], line.warehouseId ?? '', -1);
+    for (const line of goods) moveStock([line as StockLine], line.warehouseId ?? '', -1, by);
     for (const line of deposits) {
-      if (line.crateId) moveStock([line as StockLine], soldIn(line.crateId) ?? '', -1);
+      if (line.crateId) moveStock([line as StockLine], soldIn(line.crateId) ?? '', -1, by);
     }
   };
 
@@ -160,7 +164,7 @@ export function deliveries(office: Office) {
       lines: [...goods, ...deposits],
       returns: [],
     });
-    takeOut(goods, deposits);
+    takeOut(goods, deposits, note, user);
     orders.update(orderId, { status: 'delivered', deliveryFee, updatedAt: now });
     madeBy.set(key, note.id);
     return { deliveryNoteId: note.id, deliveryNoteNumber: note.number, packagingInjectedCount: added.length };

@@ -40,13 +40,14 @@ export function stockTransfers(office: Office) {
     if (controls.checksStatus && transfer.status !== 'validated')
       refuse(409, 'Ce transfert est déjà reçu : rien de plus n’est entré en stock.');
 
+    const by = { documentType: 'transfer', documentId: transfer.id, userName: user.fullName };
     const lines = parseList<StockTransfer['lines'][number]>(transfer.lines);
     for (const { lineId, receivedQuantity } of body.receivedLines) {
       const { itemType, itemId, unitsPerPackage } =
         lines.find(({ id }) => id === lineId) ?? refuse(409, 'Ligne inconnue.');
       const field = FIELDS[itemType as keyof typeof FIELDS] ?? 'productId';
       const quantity = receivedQuantity * Math.max(1, toNumber(unitsPerPackage));
-      moveStock([{ [field]: itemId, quantity }], transfer.toWarehouseId, 1);
+      moveStock([{ [field]: itemId, quantity }], transfer.toWarehouseId, 1, by);
     }
     const { userId, userName } = body;
     transfers.update(transfer.id, {

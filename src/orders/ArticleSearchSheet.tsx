@@ -1,4 +1,4 @@
-import { memo, type RefObject, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
+import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react';
 import { BandeauAvis } from '../kit/BandeauAvis';
 import { BottomSheet } from '../kit/BottomSheet';
 import { IconButton } from '../kit/Button';
@@ -15,7 +15,7 @@ import type { Product, ProductPackaging } from '../products/productRecord';
 import { stockOfProduct } from '../products/stockEntrepot';
 import type { ProductFamilies } from '../products/useProductFamilies';
 import { AjoutArticleSheet } from './AjoutArticleSheet';
-import { searchArticles } from './articleSearch';
+import { type FamilyHeading, headingAt, searchArticles } from './articleSearch';
 import type { Cart } from './cart';
 import { msgArticlesAjoutes, trouverColis } from './colisDeVente';
 import { LigneResultatArticle, type LigneResultatArticleProps } from './LigneResultatArticle';
@@ -37,16 +37,10 @@ export function ArticleSearchSheet({ entry, families, onClose }: ArticleSearchSh
   const catalogue = useScreenState(entry.catalogue);
   const { client, cart } = useScreenState(entry);
   const [search, setSearch] = useState('');
-  const query = useDeferredValue(search);
   const [adding, setAdding] = useState<Product>();
   const [showsNotices, setShowsNotices] = useState(false);
   const field = useRef<HTMLInputElement>(null);
   const { feedback, countAddition } = useAddFeedback(field);
-  const body = useRef<HTMLDivElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is found next is read from its start
-  useEffect(() => {
-    if (body.current) body.current.scrollTop = 0;
-  }, [query]);
   useEffect(() => {
     vibrate(8);
     entry.refreshForSearch();
@@ -65,7 +59,6 @@ export function ArticleSearchSheet({ entry, families, onClose }: ArticleSearchSh
       <BottomSheet
         open
         onClose={onClose}
-        scrollRef={body}
         initialHeightPct={95}
         header={
           <>
@@ -110,7 +103,9 @@ export function ArticleSearchSheet({ entry, families, onClose }: ArticleSearchSh
         )}
         {!loading && error === null && (
           <Results
-            {...{ query, families, pricing, stocks, cart }}
+            // Each search begins at its first article.
+            key={search}
+            {...{ search, families, pricing, stocks, cart }}
             warehouseId={entry.warehouseId}
             disabled={!client}
             onChoose={setAdding}
@@ -145,29 +140,38 @@ export function ArticleSearchSheet({ entry, families, onClose }: ArticleSearchSh
 }
 
 interface ResultsProps extends Omit<LigneResultatArticleProps, 'product' | 'inCart'> {
-  query: string;
+  search: string;
   families: ProductFamilies;
   cart: Cart;
 }
 
-/** The articles under their families, whose headings stay in sight. */
-const Results = memo(function Results({ query, families, cart, ...row }: ResultsProps) {
+/**
+ * The articles under their families. The heading of those in sight stays above them: the one in the list goes with the rows
+ * around it.
+ */
+const Results = memo(function Results({ search, families, cart, ...row }: ResultsProps) {
   const { products } = row.pricing;
   const { matches, labelOf } = families;
   const rows = useMemo(
-    () => searchArticles(products, query, { matches, labelOf }),
-    [products, query, matches, labelOf],
+    () => searchArticles(products, search, { matches, labelOf }),
+    [products, search, matches, labelOf],
   );
-  if (rows.length === 0) return <p className="picker__none">{query ? 'Aucun produit trouvé' : 'Catalogue vide'}</p>;
+  const [passed, setPassed] = useState<FamilyHeading>();
+  const place = useMemo(
+    () => ({ read: () => 0, write: (row: number) => setPassed(headingAt(rows, Math.floor(row))) }),
+    [rows],
+  );
+  const heading = passed ?? headingAt(rows, 0);
+  if (!heading) return <p className="picker__none">{search ? 'Aucun produit trouvé' : 'Catalogue vide'}</p>;
   return (
     <div>
-      {/* Each search begins with what a screen shows: as many rows as were scrolled through would hold up the letter. */}
-      <LongList key={query} items={rows} heightPx={95}>
+      <div className="order-search__heading" aria-hidden="true">
+        <Heading {...heading} />
+      </div>
+      <LongList items={rows} heightPx={80} place={place}>
         {(found) =>
           'family' in found ? (
-            <h3 key={`#${found.family}`} className="order-search__family">
-              <span>{found.family}</span> <Num>({found.count})</Num>
-            </h3>
+            <Heading key={`#${found.family}`} {...found} />
           ) : (
             <LigneResultatArticle
               key={found.product.id}
@@ -181,6 +185,12 @@ const Results = memo(function Results({ query, families, cart, ...row }: Results
     </div>
   );
 });
+
+const Heading = ({ family, count }: FamilyHeading) => (
+  <h3 className="order-search__family">
+    <span>{family}</span> <Num>({count})</Num>
+  </h3>
+);
 
 const FEEDBACK_MS = 4_000;
 /** The sheet of the article has slid away. */

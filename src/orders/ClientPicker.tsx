@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { Client } from '../customers/clientRecord';
 import { useScreenState } from '../kit/screenState';
 import { ChoixClientSheet } from './ChoixClientSheet';
@@ -16,9 +16,8 @@ export function ClientPicker({ entry, onClose, onPick }: ClientPickerProps) {
   const { clients, loading, error } = useScreenState(entry.catalogue);
   const { client } = useScreenState(entry);
   const [search, setSearch] = useState('');
-  const query = useDeferredValue(search);
   const served = useMemo(() => clientsOfWarehouse(clients, entry.warehouseId), [clients, entry]);
-  const found = useMemo(() => searchClients(served, query), [served, query]);
+  const found = useMemo(() => searchClients(served, search), [served, search]);
   return (
     <ChoixClientSheet
       open

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Button } from '../kit/Button';
 import { formatAriary, formatNombre } from '../kit/formats';
 import { Icon } from '../kit/icons';
@@ -26,7 +26,7 @@ export function PiedBon({ figures, isEmpty, busy, canSave, onSave }: PiedBonProp
         <p className="order-foot__total">
           <span className="caps">Total</span>
           <b>
-            <Num>{formatAriary(figures.total)}</Num>
+            <Amount of={figures.total} />
           </b>
         </p>
         <Button look="main" busy={busy} disabled={!canSave} onClick={onSave}>
@@ -40,36 +40,36 @@ export function PiedBon({ figures, isEmpty, busy, canSave, onSave }: PiedBonProp
 function Totals({ subtotal, vatAmount, packagingDeposit, deliveryFee, delivery, quantity, units }: OrderFigures) {
   const [isOpen, setIsOpen] = useState(false);
   const [showsFee, setShowsFee] = useState(false);
-  const amounts: [string, number][] = [['Sous-total', subtotal]];
-  if (vatAmount > 0) amounts.push(['TVA', vatAmount]);
-  if (packagingDeposit > 0) amounts.push(['Consigne', packagingDeposit]);
   return (
     <div className="order-totals">
       <FoldButton isOpen={isOpen} onToggle={() => setIsOpen(!isOpen)} className="order-totals__strip">
         <span className="order-figures">
-          {[...amounts, ...(deliveryFee > 0 ? [['Livraison', deliveryFee] as const] : [])].map(([label, amount]) => (
-            <Figure key={label} label={label} value={<Num>{formatAriary(amount)}</Num>} />
-          ))}
+          <Figure label="Sous-total" value={<Amount of={subtotal} />} />
+          {vatAmount > 0 && <Figure label="TVA" value={<Amount of={vatAmount} />} />}
+          {packagingDeposit > 0 && <Figure label="Consigne" value={<Amount of={packagingDeposit} />} />}
+          {deliveryFee > 0 && <Figure label="Livraison" value={<Amount of={deliveryFee} />} />}
         </span>
         <Icon name={isOpen ? 'unfold' : 'fold'} size={16} />
       </FoldButton>
       {isOpen && (
         <>
           <dl className="facts">
-            <div>
-              <dt>Quantités</dt>
-              <dd>
-                <Num>{formatNombre(quantity)}</Num> {units !== null && <Num>{`(${formatNombre(units)} u.)`}</Num>}
-              </dd>
-            </div>
-            {amounts.map(([label, amount]) => (
-              <div key={label}>
-                <dt>{label}</dt>
-                <dd>
-                  <Num>{formatAriary(amount)}</Num>
-                </dd>
-              </div>
-            ))}
+            <Fact label="Quantités">
+              <Num>{formatNombre(quantity)}</Num> {units !== null && <Num>{`(${formatNombre(units)} u.)`}</Num>}
+            </Fact>
+            <Fact label="Sous-total">
+              <Amount of={subtotal} />
+            </Fact>
+            {vatAmount > 0 && (
+              <Fact label="TVA">
+                <Amount of={vatAmount} />
+              </Fact>
+            )}
+            {packagingDeposit > 0 && (
+              <Fact label="Consigne">
+                <Amount of={packagingDeposit} />
+              </Fact>
+            )}
           </dl>
           {delivery && (
             <DetailFraisLivraison
@@ -85,3 +85,12 @@ function Totals({ subtotal, vatAmount, packagingDeposit, deliveryFee, delivery, 
     </div>
   );
 }
+
+const Amount = ({ of }: { of: number }) => <Num>{formatAriary(of)}</Num>;
+
+const Fact = ({ label, children }: { label: string; children: ReactNode }) => (
+  <div>
+    <dt>{label}</dt>
+    <dd>{children}</dd>
+  </div>
+);

@@ -2,8 +2,14 @@ import { nameOrder } from '../kit/nameOrder';
 import type { FamilyNames } from '../products/families';
 import type { Product } from '../products/productRecord';
 
-/** A row of the results: the family that follows, or one of its articles. */
-export type ResultRow = { family: string; count: number } | { product: Product };
+export interface FamilyHeading {
+  family: string;
+  /** How many of its articles were found. */
+  count: number;
+}
+
+/** A row of the results: a family, then its articles. */
+export type ResultRow = FamilyHeading | { product: Product };
 
 /** The articles that the text finds by name, search code or family, under their families. */
 export function searchArticles(
@@ -29,4 +35,13 @@ export function searchArticles(
     const found = groups.get(family)!;
     return [{ family, count: found.length }, ...found.map((product) => ({ product }))];
   });
+}
+
+/** The family of a row; none without any. */
+export function headingAt(rows: readonly ResultRow[], row: number): FamilyHeading | undefined {
+  for (let above = Math.min(row, rows.length - 1); above >= 0; above--) {
+    const candidate = rows[above]!;
+    if ('family' in candidate) return candidate;
+  }
+  return undefined;
 }

@@ -3,7 +3,7 @@ import { type Answer, late, startWithAnswers } from '../../tests/support/serverA
 import type { Client } from '../customers/clientRecord';
 import { familyNames } from '../products/families';
 import type { Product } from '../products/productRecord';
-import { searchArticles } from './articleSearch';
+import { headingAt, searchArticles } from './articleSearch';
 import { clientsOfWarehouse, searchClients } from './clientChoice';
 
 let server: Awaited<ReturnType<typeof startWithAnswers>>;
@@ -163,4 +163,10 @@ test('articles are found by name, search code or family, and stand under their f
   expect(found(' gl1 ')).toEqual(['Ice 1', 'b']);
   expect(found('SIROP')).toEqual(['Sirop 2', 'a', 'e']);
   expect(found('xyz')).toEqual([]);
+
+  const rows = searchArticles(products, '', familyNames(null));
+  expect([0, 1, 7, 8, 99].map((row) => headingAt(rows, row)?.family)).toEqual([
+    ...['Autres', 'Autres', 'Sirop', 'Sirop', 'Sirop'],
+  ]);
+  expect(headingAt([], 0)).toBeUndefined();
 });

@@ -25,7 +25,7 @@ const MARKS = `
   const markAnswer = (row) => new MutationObserver((_, observer) => {
     observer.disconnect();
     performance.mark('found');
-  }).observe(document.querySelector(row).parentElement, { childList: true });
+  }).observe(document.querySelector(row).closest('.sheet__body'), { childList: true, subtree: true });
 `;
 
 /** An order in a business with 3,000 customers, 2,000 articles and 30,000 rows of stock. */
@@ -61,13 +61,9 @@ export async function measureOrders(client: string): Promise<Measurement[]> {
 
   await phone.stop();
   await practice.stop();
-  const inArticles = 'A letter typed in the search over 2,000 articles';
-  const inCustomers = 'A letter typed in the choice of 3,000 customers';
   return [
-    atMost100(inArticles, articles.typed),
-    atMost100(`${inArticles}: they are found`, articles.found),
-    atMost100(inCustomers, customers.typed),
-    atMost100(`${inCustomers}: they are found`, customers.found),
+    atMost100('A letter typed in the search over 2,000 articles: they are found', articles),
+    atMost100('A letter typed in the choice of 3,000 customers: they are found', customers),
     atMost100('One more of an article, before it is added', inSheet),
     atMost100('One more of an article in the cart', inCart),
   ];
@@ -78,7 +74,7 @@ const atMost100 = (what: string, times: number[]): Measurement => ({
 });
 
 async function search(phone: Phone, row: string, field: string, letter: string) {
-  const times = { typed: [] as number[], found: [] as number[] };
+  const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     await phone.tap(field);
     await phone.rest();
@@ -88,8 +84,7 @@ async function search(phone: Phone, row: string, field: string, letter: string) 
       await phone.rest();
     });
     const start = recording.last('typed');
-    times.typed.push(recording.paintedAfter(start).used - start.used);
-    times.found.push(recording.paintedAfter(recording.last('found')).used - start.used);
+    times.push(recording.paintedAfter(recording.last('found')).used - start.used);
     await phone.tap('[aria-label="Effacer la recherche"]');
     await phone.rest();
   }

@@ -12,10 +12,12 @@ import { measureDeliveries } from './deliveries';
 import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
 import { measureOrders } from './orders';
+import { measureProducts } from './products';
 import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSlips } from './slips';
 import { measureStart } from './start';
+import { measureStock } from './stock';
 import { measureTaps } from './taps';
 
 const MEASUREMENTS = {
@@ -25,9 +27,11 @@ const MEASUREMENTS = {
   slips: measureSlips,
   rows: measureDrawnRows,
   clients: measureClients,
+  products: measureProducts,
   receipts: measureReceipts,
   orders: measureOrders,
   deliveries: measureDeliveries,
+  stock: measureStock,
 };
 
 const wanted = process.argv.slice(2);

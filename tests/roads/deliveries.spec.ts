@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
-import { holdAnswer, test } from './practice';
+import { holdAnswers, test } from './practice';
 
 const sheet = (page: Page) => page.getByRole('dialog').last();
 const tap = (page: Page, name: string) => sheet(page).getByRole('button', { name, exact: true }).click();
@@ -139,7 +139,8 @@ test('a reception whose answer comes late leaves the sheet of another transfer o
   practice: { business },
 }) => {
   business.levers.network.lanMobileEnabled = false;
-  const release = await holdAnswer(page, 'POST', '/api/_operations/transfer-receive');
+  const hold = await holdAnswers(page);
+  const release = hold('POST', '/api/_operations/transfer-receive');
   await page.clock.install();
   await openPhone({ username: 'pdv', path: '/livraisons' });
   await page.getByRole('tab', { name: /^Transferts/ }).click();

@@ -60,24 +60,32 @@ export async function signedInStorage(business: Business, username: string): Pro
   };
 }
 
-/** Keeps the answer to the first such request away from the phone until the result is called. */
-export async function holdAnswer(page: Page, method: string, path: string): Promise<() => void> {
-  let heldId: string | undefined;
-  let release = () => {};
-  const released = new Promise<void>((done) => {
-    release = done;
-  });
+/**
+ * Stands between a phone and its relay. The result keeps the answer to the next such request away from the phone, until
+ * what it gives is called. For a phone that is opened afterwards, and has no other route.
+ */
+export async function holdAnswers(page: Page): Promise<(method: string, path: string) => () => void> {
+  const held: { method: string; path: string; id?: string; released: Promise<void> }[] = [];
   await page.routeWebSocket('**/v2/join', (phone) => {
     const relay = phone.connectToServer();
     phone.onMessage((frame) => {
       const request = JSON.parse(String(frame));
-      if (request.method === method && request.path === path) heldId ??= request.requestId;
+      const wanted = held.find(({ id, method, path }) => !id && request.method === method && request.path === path);
+      if (wanted) wanted.id = request.requestId;
       relay.send(frame);
     });
     relay.onMessage(async (frame) => {
-      if (JSON.parse(String(frame)).requestId === heldId && heldId) await released;
+      const { requestId } = JSON.parse(String(frame));
+      await held.find(({ id }) => id && id === requestId)?.released;
       phone.send(frame);
     });
   });
-  return release;
+  return (method, path) => {
+    let release = () => {};
+    const released = new Promise<void>((done) => {
+      release = done;
+    });
+    held.push({ method, path, released });
+    return release;
+  };
 }

@@ -3,7 +3,7 @@ import { startApplication } from './application';
 import { businessOf } from './business';
 import { createPhone } from './phone';
 
-/** A phone whose user is signed in to a practice business: a collector. `load` names what the test uses of it. */
+/** The phone of a user, signed in to a practice business. `load` names what the test uses of it. */
 export async function startCollector<Loaded extends object>(load: () => Promise<Loaded>, username = 'recouvre') {
   const phone = createPhone();
   const business = businessOf(phone);
