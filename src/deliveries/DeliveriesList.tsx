@@ -109,11 +109,11 @@ export function DeliveriesList() {
             {...common}
             rows={orders}
             onRetry={lists.refresh}
-            draw={(order, index) => (
+            draw={(order, index, enterAfter) => (
               <OrderCard
                 key={order.id}
                 row={order}
-                index={index}
+                enterAfter={enterAfter}
                 offer={offers[index]!.visible ? (offers[index]!.actif ? 'active' : 'disabled') : undefined}
                 onOpen={openOrder}
                 onConvert={convert}
@@ -127,12 +127,14 @@ export function DeliveriesList() {
             {...common}
             rows={transfers}
             onRetry={lists.refresh}
-            draw={(transfer, index) => <TransferCard key={transfer.id} row={transfer} index={index} onOpen={receive} />}
+            draw={(transfer, _, enterAfter) => (
+              <TransferCard key={transfer.id} row={transfer} enterAfter={enterAfter} onOpen={receive} />
+            )}
           />
         );
       default: {
-        const drawNote = (note: DeliveryNote, index: number) => (
-          <NoteCard key={note.id} row={note} index={index} onOpen={openNote} />
+        const drawNote = (note: DeliveryNote, _: number, enterAfter?: number) => (
+          <NoteCard key={note.id} row={note} enterAfter={enterAfter} onOpen={openNote} />
         );
         if (!isInvoiced) return <DeliveryRows {...common} rows={notes} onRetry={lists.refresh} draw={drawNote} />;
         const { rows: read, isEnd, reading, readOn, refresh } = invoiced;

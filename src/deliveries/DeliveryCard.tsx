@@ -1,4 +1,4 @@
-import { memo, type ReactNode } from 'react';
+import { memo, type ReactNode, useState } from 'react';
 import { SmallButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
 import { toNumber } from '../kit/cents';
@@ -13,12 +13,10 @@ import { TransferKind } from './TransferKind';
 
 interface CardProps<Row> {
   row: Row;
-  /** Its place in the list: cards enter one after another. */
-  index: number;
+  /** In ms: the first cards of the page enter one after another, those of a search are simply there. */
+  enterAfter?: number;
   onOpen: (row: Row) => void;
 }
-
-const enterAfter = (index: number): number => Math.min(25 * index, 500);
 
 interface OrderCardProps extends CardProps<Order> {
   /** Whether it offers its delivery note. */
@@ -52,7 +50,9 @@ interface DocumentCardProps<Row> extends CardProps<Row> {
   footer?: ReactNode;
 }
 
-function DocumentCard<Row extends DeliveryDocument>({ row, index, onOpen, number, footer }: DocumentCardProps<Row>) {
+function DocumentCard<Row extends DeliveryDocument>(props: DocumentCardProps<Row>) {
+  const { row, onOpen, number, footer } = props;
+  const [animationDelay] = useState(props.enterAfter);
   const { goods, packaging, total } = documentFigures(row);
   const { label, tone, icon } = statusOf(row);
   return (
@@ -70,14 +70,15 @@ function DocumentCard<Row extends DeliveryDocument>({ row, index, onOpen, number
       ]}
       reference={number}
       dateTime={formatDateHeure(row.date)}
-      animationDelay={enterAfter(index)}
+      animationDelay={animationDelay}
       onClick={() => onOpen(row)}
       footer={footer}
     />
   );
 }
 
-export const TransferCard = memo(function TransferCard({ row, index, onOpen }: CardProps<StockTransfer>) {
+export const TransferCard = memo(function TransferCard({ row, enterAfter, onOpen }: CardProps<StockTransfer>) {
+  const [animationDelay] = useState(enterAfter);
   const { number, fromWarehouseName, toWarehouseName, validatedAt, validatedByName } = row;
   const goods = toNumber(row.totalNU);
   return (
@@ -94,7 +95,7 @@ export const TransferCard = memo(function TransferCard({ row, index, onOpen }: C
         { label: 'NU', value: formatAriary(goods), muted: goods === 0 },
         { label: 'Total', value: formatAriary(row.totalAmount), emphasis: true },
       ]}
-      animationDelay={enterAfter(index)}
+      animationDelay={animationDelay}
       onClick={() => onOpen(row)}
       footer={
         <p className="row-card__meta row-card__meta--ruled">

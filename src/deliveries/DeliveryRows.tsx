@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { BandeauReessayer } from '../kit/BandeauReessayer';
 import { Button } from '../kit/Button';
 import { consigneRechercheBons } from '../kit/consigneSuite';
@@ -6,6 +6,7 @@ import { EmptyState } from '../kit/EmptyState';
 import { classerErreurLecture } from '../kit/erreurLecture';
 import { formatNombre } from '../kit/formats';
 import type { IconName } from '../kit/icons';
+import { type ListPlace, LongList } from '../kit/LongList';
 
 /** How far back a list goes that is read page by page. */
 export interface ReadPages {
@@ -20,7 +21,8 @@ interface DeliveryRowsProps<Row> {
   /** Names the tab and what is searched for: another list begins with its first rows. */
   of: string;
   rows: readonly Row[];
-  draw: (row: Row, index: number) => ReactNode;
+  /** `enterAfter`: in ms, for the cards with which the page opens. */
+  draw: (row: Row, index: number, enterAfter?: number) => ReactNode;
   isSearching: boolean;
   failure?: { cause: unknown };
   onRetry: () => void;
@@ -29,12 +31,19 @@ interface DeliveryRowsProps<Row> {
 }
 
 const STEP = 30;
+const CARD_HEIGHT_PX = 130;
+/** Each tab and each search begins with its first row. */
+const FROM_TOP: ListPlace = { read: () => 0, write() {} };
 
 /** One tab of the deliveries, once something is known of it. */
 export function DeliveryRows<Row>(props: DeliveryRowsProps<Row>) {
   const { of, rows, draw, isSearching, failure, onRetry, none, pages } = props;
   const [shown, setShown] = useState({ of, limit: STEP });
   const limit = shown.of === of ? shown.limit : STEP;
+  const isOpening = useRef(true);
+  useEffect(() => {
+    isOpening.current = false;
+  }, []);
   const isOpenEnded = pages !== undefined && !pages.isEnd;
 
   if (failure && rows.length === 0) {
@@ -56,7 +65,9 @@ export function DeliveryRows<Row>(props: DeliveryRowsProps<Row>) {
           {consigneRechercheBons({ lus: pages.lus, retenus: rows.length, affiches: limit })}
         </p>
       )}
-      {rows.slice(0, limit).map(draw)}
+      <LongList of={of} items={rows.slice(0, limit)} heightPx={CARD_HEIGHT_PX} place={FROM_TOP}>
+        {(row, index) => draw(row, index, isOpening.current ? 25 * index : undefined)}
+      </LongList>
       {rest > 0 ? (
         <Button onClick={() => setShown({ of, limit: limit + STEP })}>
           {`Afficher ${Math.min(STEP, rest)} de plus (${formatNombre(rest)} restants)`}

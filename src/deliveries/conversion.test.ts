@@ -164,6 +164,17 @@ describe('an order has one delivery note', () => {
   });
 });
 
+test('a sheet that waited for another station learns whether the order has changed', async () => {
+  const sheet = await shop.open(B);
+  const hasChanged = () => shop.answerTo(sheet.hasChanged());
+  expect(await hasChanged()).toBe(false);
+  shop.business.collection('orders').update(B, { updatedAt: '2027-01-04T09:00:00.000Z' });
+  expect(await hasChanged()).toBe(true);
+  // Its own note has changed the order, and the next press asks about that.
+  shop.app().noteSend(B, shop.app().cleTransformation(B));
+  expect(await hasChanged()).toBe(false);
+});
+
 test('a key is known for 12 hours, and one that nobody could have made is none', async () => {
   const { cleTransformation, cleEnvoyee, noteSend, libererCleNonEnvoyee } = shop.app();
   const key = cleTransformation('DO1');

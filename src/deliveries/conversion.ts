@@ -204,7 +204,9 @@ export function createConversion(order: Order, listeners: Listeners) {
     async hasChanged(): Promise<boolean> {
       // The own note has changed it, and the next press asks about that.
       if (cleEnvoyee(orderId)) return false;
-      const { bc } = read();
+      const { bc, phase } = read();
+      // It is being read anyway, or refused.
+      if (phase.name !== 'pret') return false;
       const now = await lireDocument<Order>('orders', orderId);
       if (now.status === 'error') throw new Error(now.error);
       return now.status === 'notFound' || now.doc.updatedAt !== bc.updatedAt || now.doc.status !== bc.status;
