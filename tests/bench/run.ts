@@ -7,6 +7,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
+import { measureAgenda } from './agenda';
 import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
 import { measureRelay } from './relay';
@@ -20,6 +21,7 @@ const MEASUREMENTS = {
   taps: measureTaps,
   slips: measureSlips,
   rows: measureDrawnRows,
+  agenda: measureAgenda,
 };
 
 const wanted = process.argv.slice(2);
