@@ -85,6 +85,7 @@ export function AgendaFilters({ zones, hasZones, search, onChooseZones, onClearZ
             autoCapitalize="none"
             spellCheck={false}
             value={search}
+            onFocus={() => setSearching(true)}
             onChange={({ target }) => onSearch(target.value)}
           />
           <button

@@ -59,7 +59,7 @@ export function AgendaCalendar({ findSlips, filters, commands, dueOf, today }: A
           message="Aucun recouvrement prévu sur les jours sélectionnés. Utilisez les flèches ou la date pour explorer une autre période."
         />
       ) : (
-        <LongList key={`${filters} ${localDayKey(anchor)}`} items={rows} heightPx={CARD_PX}>
+        <LongList items={rows} of={`${filters} ${localDayKey(anchor)}`} heightPx={CARD_PX}>
           {(row) =>
             'slips' in row ? (
               <DayHead key={localDayKey(row.date)} day={row} isToday={isSameLocalDay(row.date, today)} />
@@ -107,15 +107,17 @@ function DayChoice({ anchor, today, onChange }: DayChoiceProps) {
       </label>
       <IconButton icon="next" label="+7j" onClick={() => move(7)} />
       {!isSameLocalDay(anchor, today) && (
-        <IconButton
-          icon="resume"
-          label="Aujourd'hui"
-          className="agenda-day__today"
-          onClick={() => {
-            vibrate(15);
-            onChange(today);
-          }}
-        />
+        <span title="Aujourd'hui">
+          <IconButton
+            icon="resume"
+            label="Aujourd'hui"
+            className="agenda-day__today"
+            onClick={() => {
+              vibrate(15);
+              onChange(today);
+            }}
+          />
+        </span>
       )}
     </div>
   );
@@ -181,7 +183,7 @@ export function OverdueList({ slips, filters, commands, dueOf }: ViewProps & { s
     return <EmptyState icon="clock" ton="success" title="Aucun retard" message="Tous les recouvrements sont à jour." />;
   }
   return (
-    <LongList key={filters} items={slips} heightPx={CARD_PX}>
+    <LongList items={slips} of={filters} heightPx={CARD_PX}>
       {(slip) => {
         const { daysLate } = dueOf(slip);
         const { label, look } = overdueClass(daysLate);
@@ -206,7 +208,7 @@ export function LitigeList({ slips, filters, commands: { open, choose } }: ViewP
     return <EmptyState icon="warning" title="Aucun litige" message="Tous les bordereaux ont un statut clair." />;
   }
   return (
-    <LongList key={filters} items={slips} heightPx={CARD_PX}>
+    <LongList items={slips} of={filters} heightPx={CARD_PX}>
       {(slip) => (
         <AgendaSlipCard
           key={slip.id}

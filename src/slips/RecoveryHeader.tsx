@@ -32,7 +32,6 @@ export function MyRecoveryHeader({
   const isKnown = !loading && error === null;
   return (
     <>
-      {/* Nothing may move under the finger when it comes. */}
       {loading && !myCashTreasury && <ListSkeleton rows={1} />}
       {(myCashTreasury || isKnown) && <TreasuryLine treasury={myCashTreasury} onOpen={onOpenTreasury} />}
       <div className="kpis kpis--three my-day">

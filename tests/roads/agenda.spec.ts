@@ -16,18 +16,27 @@ const moneyOf = (business: Business, id: string) =>
     .documents.filter(({ treasuryId }) => treasuryId)
     .map(({ amount }) => amount);
 
-/** Draws a card aside with one finger. */
-async function swipe(page: Page, what: Locator, dx: number): Promise<void> {
+/** Lays a finger on a card. */
+async function touch(page: Page, what: Locator) {
   // What has just closed still takes the touches that were meant for it.
   await expect(page.locator('.shield')).toHaveCount(0);
   await what.scrollIntoViewIfNeeded();
   const { x, y, width } = (await what.boundingBox())!;
-  const touch = await page.context().newCDPSession(page);
-  const move = (type: 'touchStart' | 'touchMove', by: number) =>
-    touch.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: x + width / 2 + by, y: y + 12 }] });
-  await move('touchStart', 0);
-  for (const part of [0.2, 0.6, 1]) await move('touchMove', dx * part);
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  const finger = await page.context().newCDPSession(page);
+  const send = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...by: number[]) =>
+    finger.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: by.map((dx) => ({ x: x + width / 2 + dx, y: y + 12 })),
+    });
+  await send('touchStart', 0);
+  return { move: (dx: number) => send('touchMove', dx), lift: () => send('touchEnd') };
+}
+
+/** Draws a card aside. */
+async function swipe(page: Page, what: Locator, dx: number): Promise<void> {
+  const finger = await touch(page, what);
+  for (const part of [0.2, 0.6, 1]) await finger.move(dx * part);
+  await finger.lift();
 }
 
 /** Pays all that the slip owes. */
@@ -162,6 +171,24 @@ test('a slip that cannot be read opens as it is listed, after sixteen seconds of
   await expect(sheet(page)).toContainText('Reste : 125 000 Ar');
 });
 
+test('a long press shows what can be done with a slip; its dispute opens on its own page', async ({
+  page,
+  openPhone,
+}) => {
+  await page.clock.install();
+  await openPhone({ username: 'recouvre' });
+  await tap(page, 'Agenda');
+  const finger = await touch(page, card(page, 'BRD0001'));
+  await page.clock.runFor(500);
+  await expect(sheet(page)).toContainText('BRD0001 · Reste : 125 000 Ar');
+  await finger.lift();
+  await expect(sheet(page).getByRole('link')).toHaveAttribute('href', /^tel:\+?\d+$/);
+  await page.clock.runFor(300);
+  await tap(page, 'Signaler un litige');
+  await expect(button(page, 'Marquer en litige')).toBeVisible();
+  await expect(page).toHaveURL(/#\/bordereaux\/S01$/);
+});
+
 test('the agenda is found again as it was left; another page’s search leads back to the list', async ({
   openPhone,
 }) => {
@@ -170,6 +197,10 @@ test('the agenda is found again as it was left; another page’s search leads ba
   await tap(page, 'Agenda');
   await expect(page.getByRole('tab', { name: 'Emballage' })).toHaveAttribute('aria-selected', 'true');
   await page.getByRole('tab', { name: 'Tous' }).click();
+  await page.getByLabel('Date').fill('2020-06-01');
+  await expect(page.getByText('Aucun bordereau dans cette période')).toBeVisible();
+  await tap(page, "Aujourd'hui");
+  await expect(card(page, 'BRD0001')).toBeAttached();
   await tap(page, /^Retards/);
   await tap(page, 'Toutes zones');
   await page.getByRole('checkbox', { name: /^Ambatofisaka-Nord/ }).click();
