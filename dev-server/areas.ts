@@ -1,4 +1,6 @@
+import { breakage } from './areas/breakage';
 import { company } from './areas/company';
+import { counts } from './areas/counts';
 import { credit } from './areas/credit';
 import { customers } from './areas/customers';
 import { dashboard } from './areas/dashboard';
@@ -7,6 +9,7 @@ import { locks } from './areas/locks';
 import { offlineRemainders } from './areas/offlineRemainders';
 import { orders } from './areas/orders';
 import { presence } from './areas/presence';
+import { products } from './areas/products';
 import { references } from './areas/references';
 import { slipPayments } from './areas/slipPayments';
 import { slipReturns } from './areas/slipReturns';
@@ -23,6 +26,9 @@ import { treasury } from './areas/treasury';
 export const areas = {
   company,
   stock,
+  products,
+  counts,
+  breakage,
   customers,
   slips,
   slipPayments,

@@ -2,6 +2,7 @@ import { watchPrintErrors } from './kit/printing';
 import { setCatalogueLoader } from './link/language';
 import type { Stop } from './link/platform';
 import { startLink } from './link/startLink';
+import { restaurerCopieDurable } from './receipts/restoreReceipts';
 import { type Screen, startScreen } from './shell/startUp';
 import { startSlips } from './slips/slipsStore';
 import { chargerCatalogue } from './translation/catalogue';
@@ -13,7 +14,7 @@ import { chargerCatalogue } from './translation/catalogue';
 export function startPhone(screen?: Screen): Stop {
   setCatalogueLoader(chargerCatalogue);
   const stops = [startLink(), startSlips(), watchPrintErrors()];
-  if (screen) stops.push(startScreen(screen));
+  if (screen) stops.push(startScreen({ restore: restaurerCopieDurable, ...screen }));
   return () => {
     for (const stop of stops.reverse()) stop();
   };

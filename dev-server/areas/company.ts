@@ -52,6 +52,9 @@ export function company({ collection, time }: Office) {
   settings.insert({ id: 'settlementSplitRuleSince', value: time(60) });
 }
 
+const KEEPER_RIGHTS = ['nav:products', 'movements:view', 'warehouses:inventory_mobile', 'warehouses:casse_mobile'];
+const SEES_STOCK = 'warehouses:inventory_view_stock';
+
 /** User name, full name, role, warehouses, and own list of rights: each opens another road through the application. */
 export const SIGN_INS: readonly [string, string, string, string[], string[] | null][] = [
   ['admin', 'Lova Kintana', 'admin', [], null],
@@ -63,6 +66,9 @@ export const SIGN_INS: readonly [string, string, string, string[], string[] | nu
   ['lecteur', 'Njaka Volobe', 'viewer', [], null],
   ['vides', 'Lala Ravelojaona', 'magasinier_emballage', ['5', '9'], null],
   ['liste', 'Tiana Raharison', 'viewer', [], ['nav:products']],
+  ['casiers', 'Solo Rabemanantsoa', 'viewer', [], ['nav:products', 'products:manage_crates']],
+  ['comptage', 'Haja Andrianjaka', 'magasinier_marchandise', ['3', '4'], KEEPER_RIGHTS],
+  ['comptage2', 'Noro Rakotovao', 'magasinier_marchandise', ['3', '4'], [...KEEPER_RIGHTS, SEES_STOCK]],
   ['inconnu', 'Zo Andrianarisoa', 'autre', [], null],
 ];
 

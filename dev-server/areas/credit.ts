@@ -1,9 +1,9 @@
+import type { Client } from '../../src/customers/clientRecord';
 import { roundToCent, toNumber } from '../../src/kit/cents';
 import { formatAriary } from '../../src/kit/formats';
 import { isLive, lignesDocument, type SlipDocument, valeurLigneTtc } from '../../src/slips/slipRecord';
 import type { Office } from '../area';
 import type { Row } from '../table';
-import type { Customer } from './customers';
 import type { DeliveryNote } from './deliveryNotes';
 import { type Slip, slipBook } from './slipBook';
 
@@ -26,7 +26,7 @@ interface Question {
 /** What customers owe, against what they may owe. */
 export function credit(office: Office) {
   const { collection, call } = office;
-  const clients = collection<Customer>('clients');
+  const clients = collection<Client>('clients');
   const slips = collection<Slip>('settlement_slips');
   const notes = collection<DeliveryNote>('delivery_notes');
   const invoices = collection<SlipDocument & Row>('invoices');

@@ -1,40 +1,7 @@
+import type { Client, DeliveryZone } from '../../src/customers/clientRecord';
 import type { Office } from '../area';
 import { checkRight } from '../rights';
 import { FAMILIES, NAMED_CUSTOMERS, SHOPS, ZONES } from '../samples/customers';
-import type { Row } from '../table';
-
-export interface Customer extends Row {
-  name: string;
-  email?: string;
-  phone: string;
-  address: string;
-  /** "active", "inactive", or a word of an older form. */
-  status: string;
-  pricingCategoryId: string | null;
-  paymentDueDays: number | null;
-  packagingDueDays: number | null;
-  deliveryZoneId: string | null;
-  deliveryFeeMode: 'none' | 'flat' | 'per_bottle' | 'per_package';
-  deliveryFeeEnabled: boolean;
-  merchandiseCeiling: number | null;
-  packagingCeiling: number | null;
-  outstandingDeliveryLimit: number | null;
-  /** Older rows hold a text with commas. */
-  warehouseIds: readonly string[] | string;
-  totalOrders: number;
-  createdAt: string;
-  updatedAt: string;
-}
-
-export interface DeliveryZone extends Row {
-  name: string;
-  sortOrder: number;
-  flatFee: number;
-  /** Charged where there is no flat fee. */
-  deliveryFee?: number;
-  perBottleFee?: number;
-  perPackageFee?: number;
-}
 
 export function customers({ collection, call, random, size, time }: Office) {
   const zones = collection<DeliveryZone>('delivery_zones');
@@ -42,10 +9,10 @@ export function customers({ collection, call, random, size, time }: Office) {
     zones.insert({ sortOrder: index + 1, flatFee: 5_000 * index, ...zone });
   });
 
-  const clients = collection<Customer>('clients');
+  const clients = collection<Client>('clients');
   call('POST /clients', ({ body, user }) => {
     checkRight(user, 'clients:create');
-    return clients.insert(body as unknown as Customer);
+    return clients.insert(body as unknown as Client);
   });
   call('PATCH /clients/:id', ({ id, body, user }) => {
     const isSwitch = Object.keys(body).every((field) => field === 'status' || field === 'updatedAt');

@@ -1,12 +1,12 @@
+import type { Client } from '../../src/customers/clientRecord';
 import type { Office } from '../area';
 import { refuse } from '../refusal';
 import type { Treasury } from './cashBook';
-import type { Customer } from './customers';
 
 /** The figures of the first page, and the alerts on overdue invoices. */
 export function dashboard({ collection, call, time, random }: Office) {
   const treasuries = collection<Treasury>('treasuries');
-  const clients = collection<Customer>('clients');
+  const clients = collection<Client>('clients');
   let overdueInvoices = 6;
   let changes: Record<string, unknown> = {};
 

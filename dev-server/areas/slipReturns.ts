@@ -1,5 +1,5 @@
 import { lignesDocument, type SlipDocument } from '../../src/slips/slipRecord';
-import type { Office } from '../area';
+import type { Office, User } from '../area';
 import { refuse } from '../refusal';
 import { checkRight, isAdmin } from '../rights';
 import type { Row } from '../table';
@@ -25,7 +25,7 @@ export function slipReturns(office: Office) {
       const warehouse = warehouseId ?? creditNote.warehouseId ?? slip.warehouseId ?? '';
       const document = { ...creditNote, type: 'creditNote', warehouseId: warehouse, settlementSlipId: slipId } as const;
       creditNotes.insert(document);
-      moveStock(lignesDocument(document), warehouse, 1);
+      moveStock(lignesDocument(document), warehouse, 1, { type: 'return', ...origin(document, user) });
       return { ok: true, alreadyPresent: false, slip: book.write(slip, [...slip.documents, document]) };
     },
   );
@@ -37,10 +37,17 @@ export function slipReturns(office: Office) {
       const slip = book.findOpen(slipId, { archivedToo: isAdmin(user) });
       const note = slip.documents.find(({ id, type }) => id === creditNoteId && type === 'creditNote');
       if (!note) refuse(404, 'Avoir introuvable.');
-      moveStock(lignesDocument(note), note.warehouseId ?? slip.warehouseId ?? '', -1);
+      moveStock(lignesDocument(note), note.warehouseId ?? slip.warehouseId ?? '', -1, origin(note, user));
       if (creditNotes.get(creditNoteId)) creditNotes.update(creditNoteId, { deletedAt: stamp() });
       const documents = slip.documents.filter((document) => document !== note);
       return { ok: true, slip: book.write(slip, documents) };
     },
   );
 }
+
+/** What the history of the stock tells about a credit note. */
+const origin = ({ id, number, creditNoteType }: SlipDocument, { fullName }: User) => ({
+  documentType: creditNoteType === 'packaging' ? 'packaging_return' : 'product_return',
+  documentId: number ?? id,
+  userName: fullName,
+});

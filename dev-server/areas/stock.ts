@@ -1,7 +1,9 @@
+import { randomUUID } from 'node:crypto';
 import { toNumber } from '../../src/kit/cents';
 import type { DocumentLine } from '../../src/slips/slipRecord';
 import type { Office } from '../area';
 import { refuse } from '../refusal';
+import { calendarOf } from '../samples/calendar';
 import {
   BOTTLES,
   CRATES,
@@ -15,6 +17,8 @@ import {
   STOCK,
 } from '../samples/catalogue';
 import { manyPrices, manyProducts, manyStockRows } from '../samples/large';
+import { sampleStockMovements } from '../samples/stockMovements';
+import { THRESHOLDS } from '../samples/suppliers';
 import type { AnyRow, Row } from '../table';
 
 /** How much of an item lies in one warehouse. */
@@ -25,13 +29,34 @@ export interface WarehouseStock extends Row {
   quantity: number;
 }
 
+/** One change of a quantity. */
+export interface StockMovement extends Row {
+  type: string;
+  itemType: string;
+  itemId: string;
+  quantity: number;
+  warehouseId?: string | null;
+  /** Where a transfer goes. */
+  toWarehouseId?: string | null;
+  stockKind?: 'empty' | 'full';
+  documentType?: string;
+  documentId?: string;
+  date: string;
+  userName?: string;
+  description?: string;
+}
+
+/** What the history tells about a document that moves stock. */
+type MovedBy = Partial<Pick<StockMovement, 'type' | 'documentType' | 'documentId' | 'userName' | 'description'>>;
+
 /** A line says when its pieces came back in another one already. */
 export type StockLine = DocumentLine & { skipStockAdjust?: boolean };
 
-type ItemType = 'product' | 'bottle' | 'crate';
+export type ItemType = 'product' | 'bottle' | 'crate';
 
 /** What the business sells, and the bottles and crates that come back to it. */
-export function stock({ collection, size, time }: Office) {
+export function stock(office: Office) {
+  const { clock, collection, size, time } = office;
   const samples = {
     products: PRODUCTS,
     product_families: FAMILIES,
@@ -50,7 +75,14 @@ export function stock({ collection, size, time }: Office) {
   for (const itemType of ['product', 'bottle', 'crate'] as const) {
     for (const [warehouseId, itemId, quantity] of STOCK[itemType]) {
       const id = `${warehouseId}-${itemId}`;
-      places.insert({ id: places.get(id) ? `${id}-2` : id, warehouseId, itemType, itemId, quantity });
+      places.insert({
+        id: places.get(id) ? `${id}-2` : id,
+        warehouseId,
+        itemType,
+        itemId,
+        quantity,
+        ...THRESHOLDS[id],
+      });
     }
   }
   if (size === 'large') {
@@ -58,13 +90,40 @@ export function stock({ collection, size, time }: Office) {
     collection('product_category_prices').insertLater(manyPrices);
     places.insertLater(manyStockRows);
   }
+  const calendar = calendarOf(clock.now());
+  const movementsOfP1 = size === 'large' ? 100_000 : undefined;
+  collection<StockMovement>('stock_movements').insertLater(() => sampleStockMovements(calendar, movementsOfP1));
+
+  const move = stockBook(office);
+  const moveOne = (itemId: string, quantity: number, warehouseId: string, direction: 1 | -1, documentType: string) => {
+    const isIn = (kind: string) => collection(kind).get(itemId) !== undefined;
+    const field = isIn('bottles') ? 'bottleId' : isIn('crates') ? 'crateId' : 'productId';
+    move([{ [field]: itemId, quantity }], warehouseId, direction, { documentType });
+  };
+  return {
+    /** Another station sells so many units of an article, bottle or crate. */
+    sell: (itemId: string, quantity: number, warehouseId = '3') =>
+      moveOne(itemId, quantity, warehouseId, -1, 'delivery_note'),
+    receive: (itemId: string, quantity: number, warehouseId = '3') =>
+      moveOne(itemId, quantity, warehouseId, 1, 'transfer'),
+  };
 }
 
-/** Brings the lines of a document into a warehouse, or out of it. */
-export function stockBook({ collection }: Office) {
-  const places = collection<WarehouseStock>('warehouse_stock');
+/** How much of an item lies in a warehouse: it may have several rows there. */
+export const stockAt = ({ collection }: Office, warehouseId: string, itemType: string, itemId: string): number =>
+  collection<WarehouseStock>('warehouse_stock')
+    .query({ where: { warehouseId, itemType, itemId } })
+    .reduce((sum, { quantity }) => sum + quantity, 0);
 
-  const add = (itemType: ItemType, itemId: string, quantity: number, warehouseId: string) => {
+/**
+ * Brings the lines of a document into a warehouse, or out of it. Nothing else changes a quantity: whoever counts learns of
+ * a move from the row that each one leaves in the history.
+ */
+export function stockBook({ collection, stamp }: Office) {
+  const places = collection<WarehouseStock>('warehouse_stock');
+  const movements = collection<StockMovement>('stock_movements');
+
+  const add = (itemType: ItemType, itemId: string, quantity: number, warehouseId: string, by: MovedBy) => {
     const items = collection(`${itemType}s`);
     const field = itemType === 'product' ? 'actualStock' : 'stock';
     const item = items.get(itemId);
@@ -77,15 +136,25 @@ export function stockBook({ collection }: Office) {
     const id = `${warehouseId}-${itemId}`;
     const place = places.get(id) ?? places.insert({ id, warehouseId, itemType, itemId, quantity: 0 });
     places.update(id, { quantity: place.quantity + quantity });
+    movements.insert({
+      id: `SM-${randomUUID()}`,
+      type: quantity < 0 ? 'out' : 'in',
+      itemType,
+      itemId,
+      quantity: Math.abs(quantity),
+      warehouseId,
+      date: stamp(),
+      ...by,
+    });
   };
 
-  return function move(lines: readonly StockLine[], warehouseId: string, direction: 1 | -1): void {
+  return function move(lines: readonly StockLine[], warehouseId: string, direction: 1 | -1, by: MovedBy = {}): void {
     for (const line of lines) {
       const quantity = direction * toNumber(line.quantity);
       if (line.skipStockAdjust) continue;
-      if (line.bottleId) add('bottle', line.bottleId, quantity, warehouseId);
-      else if (line.crateId) add('crate', line.crateId, quantity, warehouseId);
-      else if (line.productId) add('product', line.productId, quantity * (line.unitsPerPackage || 1), warehouseId);
+      if (line.bottleId) add('bottle', line.bottleId, quantity, warehouseId, by);
+      else if (line.crateId) add('crate', line.crateId, quantity, warehouseId, by);
+      else if (line.productId) add('product', line.productId, quantity * (line.unitsPerPackage || 1), warehouseId, by);
     }
   };
 }

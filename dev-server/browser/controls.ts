@@ -66,6 +66,13 @@ const BUTTONS: Record<string, Record<string, [lever: string, ...values: unknown[
     'Server’s clock 90 s behind': ['areas.presence.setClockGap', -90_000],
     'Server’s clock right': ['areas.presence.setClockGap', 0],
     'Pay a slip at the office': ['areas.slipPayments.payAtOffice', '?Slip', '?product or packaging', '?Amount'],
+    'Sell an article': ['areas.stock.sell', '?Article, bottle or crate: P1', '?Units'],
+    'Receive an article': ['areas.stock.receive', '?Article, bottle or crate: P1', '?Units'],
+    'Count an article': ['areas.counts.countElsewhere', '?Sheet: FI41', '?Article: P1', '?Units'],
+    'Forget the stock noted for open counts': ['areas.counts.forgetTokens'],
+    'Close an inventory sheet': ['areas.counts.close', '?Sheet: FI41'],
+    'Add a breakage line': ['areas.breakage.addAtOffice', '?Sheet: FC12', '?Kind: product', '?Article: P1', '?Units'],
+    'Validate a breakage sheet': ['areas.breakage.validate', '?Sheet: FC12'],
     'Overdue invoices': ['areas.dashboard.setOverdueInvoices', '?How many'],
   },
 };

@@ -1,6 +1,6 @@
-import type { Customer, DeliveryZone } from '../areas/customers';
+import type { Client, DeliveryZone } from '../../src/customers/clientRecord';
 
-export const ZONES: readonly (Pick<DeliveryZone, 'id' | 'name'> & Partial<DeliveryZone>)[] = [
+export const ZONES: readonly DeliveryZone[] = [
   { id: 'Z1', name: 'Ambatofisaka-Nord', flatFee: 0, deliveryFee: 3_000, perBottleFee: 25, perPackageFee: 500 },
   { id: 'Z2', name: 'Antsirabolo', flatFee: 2_000 },
   { id: 'Z3', name: 'Tsarafandry' },
@@ -13,10 +13,8 @@ export const ZONES: readonly (Pick<DeliveryZone, 'id' | 'name'> & Partial<Delive
   { id: 'Z10', name: 'Ancienne route', flatFee: 1_500, deletedAt: '2024-05-02T08:00:00.000Z' },
 ];
 
-type Named = Pick<Customer, 'id' | 'name'> & Partial<Customer>;
-
 /** The customers that own the sample slips; then names that every screen must bear. */
-export const NAMED_CUSTOMERS: readonly Named[] = [
+export const NAMED_CUSTOMERS: readonly Client[] = [
   terms('C1', 'Épicerie Voahirana', 7, 15, 'Z1', {
     phone: '034 00 000 01',
     pricingCategoryId: 'TG',
@@ -34,7 +32,7 @@ export const NAMED_CUSTOMERS: readonly Named[] = [
   terms('C3', 'Bar Manjakalanitra', 30, 30, null, { deliveryFeeMode: 'per_bottle', packagingCeiling: 50_000 }),
   terms('C4', 'Kiosque Rindrasoa', 15, 30, 'Z3', { pricingCategoryId: 'TD', outstandingDeliveryLimit: 35 }),
   // Stored as text by an older form.
-  terms('C5', 'Boissons Lalaosoa', '15' as unknown as number, 0, 'Z1', {
+  terms('C5', 'Boissons Lalaosoa', '15', 0, 'Z1', {
     deliveryFeeMode: 'flat',
     merchandiseCeiling: 0,
   }),
@@ -54,11 +52,11 @@ export const NAMED_CUSTOMERS: readonly Named[] = [
 function terms(
   id: string,
   name: string,
-  paymentDueDays: number | null,
-  packagingDueDays: number | null,
+  paymentDueDays: unknown,
+  packagingDueDays: unknown,
   deliveryZoneId: string | null,
-  others: Partial<Customer> = {},
-): Named {
+  others: Partial<Client> = {},
+): Client {
   return {
     id,
     name,

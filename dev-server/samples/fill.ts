@@ -1,7 +1,7 @@
+import type { Client } from '../../src/customers/clientRecord';
 import type { SlipDocument } from '../../src/slips/slipRecord';
 import type { Office } from '../area';
 import { cashBook, type Entry, type Movement, type Receipt, receiptLine, type Treasury } from '../areas/cashBook';
-import type { Customer } from '../areas/customers';
 import { type Slip, slipBook } from '../areas/slipBook';
 import { movementOf, type Payment } from '../areas/slipPayments';
 import type { Transfer } from '../areas/transfers';
@@ -22,7 +22,7 @@ export function fillSlips(office: Office): void {
 
   const samples = sampleSlips(calendar);
   if (size === 'large') {
-    samples.push(...manySlips(collection<Customer>('clients').rows(), random, calendar, samples.length));
+    samples.push(...manySlips(collection<Client>('clients').rows(), random, calendar, samples.length));
   }
   for (const slip of samples) {
     for (const document of slip.documents) {

@@ -1,6 +1,7 @@
 /** What the large business has beside the small one's records: for measuring. */
+
+import type { Client } from '../../src/customers/clientRecord';
 import type { Entry, Movement, Treasury } from '../areas/cashBook';
-import type { Customer } from '../areas/customers';
 import type { Slip } from '../areas/slipBook';
 import { movementOf, type Payment } from '../areas/slipPayments';
 import type { WarehouseStock } from '../areas/stock';
@@ -32,7 +33,7 @@ export function manyTreasuries(payments: readonly Payment[]): Treasury[] {
 
 /** Half of them are archived, and the others still owe something. */
 export function manySlips(
-  customers: readonly Customer[],
+  customers: readonly Client[],
   random: () => number,
   { day }: Calendar,
   known: number,

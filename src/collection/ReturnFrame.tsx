@@ -1,8 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { BandeauEnvoiPrecedent, MessageEnvoi } from '../journal/BandeauEnvoiPrecedent';
 import { messageErreurEcriture } from '../journal/delivery';
-import { fermerApresVerification } from '../journal/given';
-import { useEnvoiPrecedent } from '../journal/useEnvoiPrecedent';
+import { fermerApresVerification, useEnvoiPrecedent } from '../journal/useEnvoiPrecedent';
 import { useGuardedSend } from '../journal/useGuardedSend';
 import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';

@@ -102,6 +102,13 @@ const afterNext = (levers: Levers, then: () => void) =>
     return {};
   }, OPERATION);
 
+/** The next payment is recorded, and nobody can tell. */
+const hideNext = (levers: Levers) =>
+  levers.changeNextAnswer(() => {
+    levers.refuseNext({ ...CHECKS, status: 503 });
+    return { status: 500, body: {} };
+  }, OPERATION);
+
 /** Amounts as a test can write them. */
 const plain = (text = ''): string => text.replace(/\u202f/g, ' ');
 
@@ -240,7 +247,7 @@ test('a payment typed on the wrong part is told when it has arrived, before the 
 
   // Of both parts the first is recorded, and the second not wanted any more.
   const next = open('S01');
-  business.levers.changeNextAnswer(() => ({ status: 500, body: {} }), OPERATION);
+  hideNext(business.levers);
   await expect(answerTo(next.pay(cash({ product: 1_000, packaging: 1_000 })))).rejects.toThrow();
   expect(await answerTo(next.pay(cash({ product: 1_000 })))).toBe(false);
   expect(open('S01').state().recorded).toEqual({});
@@ -373,7 +380,7 @@ describe('with a rounding', () => {
     const sheet = open('S01');
     levers.loseNextAnswer({ ...OPERATION, after: false });
     await expect(answerTo(sheet.pay(cash({}, onePart)))).rejects.toThrow('Le serveur n’a pas reçu');
-    levers.changeNextAnswer(() => ({ status: 500, body: {} }), OPERATION);
+    hideNext(levers);
     const parts = cash({ product: 82_960, packaging: 20_000 });
     await expect(answerTo(sheet.pay(parts))).rejects.toThrow();
     expect(await answerTo(sheet.pay(parts))).toBe(false);

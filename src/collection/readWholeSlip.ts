@@ -31,6 +31,9 @@ export async function readWholeSlip(id: string): Promise<WholeSlip> {
   const answer = await read<ServerSlip>(recordPath('settlement_slips', id));
   if (!answer?.id) return {};
   const slip = normalizeSlip(answer);
+  if (!Array.isArray(answer.documents) && typeof answer.documents !== 'string') {
+    return { slip, unreadableLines: new Error('documents du bordereau illisibles') };
+  }
   try {
     const documents = slip.documents.some(withoutLines)
       ? await Promise.all(slip.documents.map(complete))

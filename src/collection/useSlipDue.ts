@@ -1,11 +1,11 @@
 import { useEffect, useMemo, useState } from 'react';
+import type { Client } from '../customers/clientRecord';
 import { recordPath } from '../kit/reads';
 import { recordsOf } from '../kit/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import { buildClientIndex, findSlipClient } from '../slips/clientMatching';
 import { slipDueSummary } from '../slips/dueDates';
 import type { SettlementSlip } from '../slips/slipRecord';
-import type { Client } from '../slips/slipsCustomer';
 import { useSlipsStore } from '../slips/slipsStore';
 
 /** The day on which the slip falls due. Its customer is read where the slip list has not brought him. */

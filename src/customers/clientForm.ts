@@ -27,12 +27,13 @@ export interface ClientForm {
 
 /** Filled from the customer to be corrected; empty for a new one. */
 export function clientForm(client: Client | null | undefined): ClientForm {
+  const text = (value: unknown) => String(value ?? '');
   const number = (value: unknown) => (value == null || value === '' ? '' : toNumber(value));
   return {
-    name: client?.name ?? '',
-    email: client?.email ?? '',
-    phone: client?.phone ?? '',
-    address: client?.address ?? '',
+    name: text(client?.name),
+    email: text(client?.email),
+    phone: text(client?.phone),
+    address: text(client?.address),
     pricingCategoryId: client?.pricingCategoryId ?? '',
     deliveryZoneId: client?.deliveryZoneId ?? '',
     deliveryFeeMode: client?.deliveryFeeMode || 'none',
@@ -77,6 +78,26 @@ export const ticksOfNewClient = (ticked: readonly string[], visible: readonly Wa
 export const categoryOfNewClient = (before: string, ticked: readonly string[], visible: readonly Warehouse[]): string =>
   visible.find(({ id, defaultPricingCategoryId }) => defaultPricingCategoryId && ticked.includes(id))
     ?.defaultPricingCategoryId ?? before;
+
+interface TickRules {
+  isNew: boolean;
+  visible: readonly Warehouse[];
+  /** The user chooses the tariff himself. */
+  choosesCategory: boolean;
+}
+
+/** The form with these warehouses ticked, and with what follows from them. */
+export function withWarehouses(
+  form: ClientForm,
+  warehouseIds: readonly string[],
+  { isNew, visible, choosesCategory }: TickRules,
+): ClientForm {
+  if (!isNew) return { ...form, warehouseIds };
+  const ticked = ticksOfNewClient(warehouseIds, visible);
+  const before = form.pricingCategoryId;
+  const pricingCategoryId = choosesCategory ? before : categoryOfNewClient(before, ticked, visible);
+  return { ...form, warehouseIds: ticked, pricingCategoryId };
+}
 
 // ---------- Checks ----------
 

@@ -70,6 +70,15 @@ export const FEE_MODE_LABELS: Record<DeliveryFeeMode, string> = {
   per_package: 'Par colis',
 };
 
+/** "Gargote du lac" has the initials "GD". */
+export const initialsOf = (name: string | null | undefined): string =>
+  (name ?? '')
+    .trim()
+    .split(/\s+/)
+    .slice(0, 2)
+    .map((word) => /[\p{L}\p{N}]/u.exec(word)?.[0].toUpperCase())
+    .join('') || '?';
+
 type User = Pick<MobileUser, 'id' | 'role' | 'warehouseIds'>;
 
 /** Whether the user sees the customers of every warehouse. Older server computers end a role with a blank. */

@@ -13,10 +13,9 @@ import {
   savedClient,
   ticksOfNewClient,
 } from './clientForm';
-import { type Client, entrepotsVisibles } from './clientRecord';
+import { entrepotsVisibles, initialsOf } from './clientRecord';
 
-const CLIENTS = NAMED_CUSTOMERS as readonly Client[];
-const sample = (id: string) => CLIENTS.find((client) => client.id === id)!;
+const sample = (id: string) => NAMED_CUSTOMERS.find((client) => client.id === id)!;
 
 const WAREHOUSES: Warehouse[] = [
   { id: '3', name: 'Dépôt', assignedUserIds: ['pdv'], allowedPricingCategoryIds: ['TG', 'TS'] },
@@ -97,11 +96,11 @@ test.each<[string, Partial<ReturnType<typeof clientForm>>, string | null]>([
 test('who sees no warehouse cannot create a customer; no two customers have the same name', () => {
   expect(checkClientForm(clientForm(sample('C1')), [])).toContain("Vous n'avez accès à aucun entrepôt");
   const taken = 'Un client avec le nom "BAR MANJAKALANITRA" existe déjà';
-  expect(checkClientName(' BAR MANJAKALANITRA ', CLIENTS, undefined)).toBe(taken);
-  expect(checkClientName('BAR MANJAKALANITRA', CLIENTS, 'C1')).toBe(taken);
+  expect(checkClientName(' BAR MANJAKALANITRA ', NAMED_CUSTOMERS, undefined)).toBe(taken);
+  expect(checkClientName('BAR MANJAKALANITRA', NAMED_CUSTOMERS, 'C1')).toBe(taken);
   // His own name, also that of a new customer whose answer was lost.
-  expect(checkClientName('BAR MANJAKALANITRA', CLIENTS, 'C3')).toBeNull();
-  expect(checkClientName('Epicerie Voahirana', CLIENTS, undefined)).toBeNull();
+  expect(checkClientName('BAR MANJAKALANITRA', NAMED_CUSTOMERS, 'C3')).toBeNull();
+  expect(checkClientName('Epicerie Voahirana', NAMED_CUSTOMERS, undefined)).toBeNull();
 });
 
 test.each([
@@ -124,4 +123,9 @@ test('a ceiling that is reached is not exceeded, whatever the crumbs of the sum'
   expect(exceedsCeiling(331_608.09, 20 * 1_184.42, 355_296.49)).toBe(false);
   expect(exceedsCeiling(331_608.09, 20 * 1_184.42, 355_296.48)).toBe(true);
   expect([exceedsCeiling(0, 1, 0), exceedsCeiling(0, 1, null), exceedsCeiling(0, 0, 0)]).toEqual([true, false, false]);
+});
+
+test('a customer has the initials of his first two words', () => {
+  const names = ['gargote du lac', ' Bar ', 'O’Brien <Import>', ''];
+  expect(names.map(initialsOf)).toEqual(['GD', 'B', 'OI', '?']);
 });

@@ -1,4 +1,4 @@
-import type { ErreurApi } from '../link/errors';
+import { type ErreurApi, messageOf } from '../link/errors';
 import { cleEtape } from '../link/keys';
 import { platform } from '../link/platform';
 import { currentUser, signInNumber } from '../link/session';
@@ -18,27 +18,28 @@ import {
 } from './marker';
 
 /** Somebody at a form, who wants to know what became of a write. */
-export interface Press {
+export interface JournalPress {
   readonly type: string;
   readonly id: string;
-  readonly form: EcritureForm | undefined;
+  readonly form: EcritureForm;
   readonly signIn: string;
 }
 
-export const pressOn = (type: string, id: string): Press => ({
-  ...{ type, id },
-  form: openForm(type, id),
-  signIn: signIn(),
-});
+export function pressOn(type: string, id: string): JournalPress {
+  const form = openForm(type, id);
+  // Without one, nobody could tell whether the user still sees what he is told.
+  if (!form) throw new Error(`No form holds the marker of ${type} ${id}: see useEcriture`);
+  return { type, id, form, signIn: signIn() };
+}
 
 /** Whether he still sees the form, signed in as before: nobody else hears what he is told, or sends in his name. */
-export const isHeard = ({ type, id, form, signIn: before }: Press) =>
+export const isHeard = ({ type, id, form, signIn: before }: JournalPress) =>
   openForm(type, id) === form && signIn() === before;
 
 const signIn = () => `${signInNumber()} ${currentUser()?.id}`;
 
 /** Whether nobody has gone on under this id since, or begun another. */
-export function isCurrent({ type, id }: Press, marker: MarqueEcriture): boolean {
+export function isCurrent({ type, id }: JournalPress, marker: MarqueEcriture): boolean {
   const kept = lireEcriture(type, id);
   return kept?.id === marker.id && kept.turn === marker.turn;
 }
@@ -52,15 +53,10 @@ export type Find = (marker: MarqueEcriture) => Promise<readonly string[] | null>
  * What the server computer holds, where somebody hears it and it can be believed: that something is missing proves nothing
  * while a request is on its way, and an answer says nothing of a marker with which others have gone on.
  */
-export async function ask(press: Press, marker: MarqueEcriture, find: Find): Promise<readonly string[] | null> {
+export async function ask(press: JournalPress, marker: MarqueEcriture, find: Find): Promise<readonly string[] | null> {
   // As of the question: its answer may travel longer than the request that it knows nothing about.
   const travelling = isTravelling(marker);
-  let held: readonly string[] | null;
-  try {
-    held = await find(marker);
-  } catch {
-    return null;
-  }
+  const held = await find(marker).catch(() => null);
   if (!held || !isCurrent(press, marker) || !isHeard(press)) return null;
   return travelling && !isComplete({ requests: answered(marker, held) }) ? null : held;
 }
@@ -75,7 +71,7 @@ export const answered = ({ requests }: MarqueEcriture, held: readonly string[]):
   );
 
 /** Keeps what the user is told now. The id is done with once he knows that everything under it is recorded. */
-export function settle(press: Press, marker: MarqueEcriture, requests: MarqueEcriture['requests']): void {
+export function settle(press: JournalPress, marker: MarqueEcriture, requests: MarqueEcriture['requests']): void {
   if (!isCurrent(press, marker) || !isHeard(press)) return;
   if (isComplete({ requests })) oublierEcriture(press.type, press.id);
   else majEcriture(press.type, press.id, { requests });
@@ -86,11 +82,13 @@ export function settle(press: Press, marker: MarqueEcriture, requests: MarqueEcr
 /** "found": its answer was lost. "known": an earlier request had recorded it, perhaps with another content. */
 export type Delivery = { marker: MarqueEcriture } & (
   | { became: 'recorded' | 'found' | 'known' }
+  /** "refused": nothing was recorded, and the error says why. "absent": it verifiably never arrived. */
   | { became: 'refused' | 'absent' | 'unknown'; error: unknown }
 );
 
 interface DeliveryOptions {
   name: string;
+  /** The end of its key; else its place in the plan. */
   suffix?: string;
   /** It goes out again under its last key: nothing else tells the server computer a repeat from a second record. */
   repeats?: boolean;
@@ -103,12 +101,15 @@ interface DeliveryOptions {
 /** How often a marker notes that its request is still under way. */
 const HEARTBEAT_MS = 5_000;
 
+/** Turned away before the server computer looked at the request, or never sent: that says nothing of an earlier one. */
+const AT_THE_DOOR = [0, 401, 429];
+
 /**
  * Sends a request under the id of the marker, and finds out what became of it. Never fails. Nothing leaves when the user has
  * left, gone on to another entry or given this one up since then: it would be recorded behind his back.
  */
 export async function deliver(
-  press: Press,
+  press: JournalPress,
   since: MarqueEcriture,
   { name, suffix, repeats, find, extra, send }: DeliveryOptions,
 ): Promise<Delivery> {
@@ -118,56 +119,59 @@ export async function deliver(
     return { became: 'unknown', marker: since, error: undefined };
   }
   const known = before.requests[name];
-  const isRepeat = repeats === true && known?.key !== undefined;
+  const repeated = repeats ? known?.key : undefined;
+  const key = repeated ?? newKey(before, name, suffix);
   const now = platform.now();
   const marker = majEcriture(type, id, {
-    date: before.etapes.length > 0 ? before.date : new Date(now).toISOString(),
-    ...{ creeLe: now, seen: now, turn: before.turn + 1 },
-    requests: {
-      ...before.requests,
-      [name]: { ...known, state: 'travelling', key: isRepeat ? known.key : newKey(before, name, suffix) },
-    },
-    ...(extra && { extra: { ...before.extra, ...extra } }),
+    // The server computer forgets a key some time after its first send: whoever counts that time reads this date.
+    date: repeated || before.etapes.length > 0 ? before.date : new Date(now).toISOString(),
+    ...{ creeLe: now, turn: before.turn + 1 },
+    requests: { ...before.requests, [name]: { ...known, state: 'travelling', key } },
+    extra: { ...before.extra, ...extra },
   });
-  const key = marker.requests[name]!.key!;
   const change = (fields: Partial<MarqueEcriture>) => {
-    if (isCurrent(press, marker)) majEcriture(type, id, fields);
+    if (isCurrent(press, marker)) majEcriture(type, id, { creeLe: platform.now(), ...fields });
   };
+  const withRequest = (request: JournalRequest) => ({ ...marker, requests: { ...marker.requests, [name]: request } });
 
   // A request may have to wait for a link or a new sign-in, and leave long after it was made.
-  const stop = platform.every(HEARTBEAT_MS, () => change({ seen: platform.now() }));
-  let error: Partial<ErreurApi> | undefined;
-  try {
-    await send(key, marker);
-  } catch (failure) {
-    error = (failure ?? {}) as Partial<ErreurApi>;
-  } finally {
-    stop();
-  }
-  const note = (request: JournalRequest) => ({ ...marker, requests: { ...marker.requests, [name]: request } });
-  const sent = note({ ...known, state: 'unanswered', key });
+  const stop = platform.every(HEARTBEAT_MS, () => change({}));
+  const error = await failureOf(() => send(key, marker));
+  stop();
+  // An earlier one under the same key may be on its way longer than this one.
+  const sent = withRequest({ ...known, state: isTravelling(before) ? 'travelling' : 'unanswered', key });
   change({ requests: sent.requests });
 
   const { status = 400, dejaEnregistre = false } = error ?? {};
-  if (error && !erreurPeutEtreEnregistree(error)) {
-    // It was refused, or never left the phone: that says nothing of an earlier send. A 5xx says nothing at all.
-    const refusal = { refusals: (known?.refusals ?? 0) + 1, key: undefined };
-    const after = { state: 'planned', ...known, ...(status > 0 ? refusal : {}) } as const;
-    if (status < 500) settle(press, marker, note(after).requests);
+  const isDoubtful = erreurPeutEtreEnregistree(error);
+  if (error && !isDoubtful && status < 500) {
+    const earlier: JournalRequest = known ?? { state: 'planned' };
+    // The refusal of a key answers for all that has left under it.
+    const refusal = { state: repeated ? 'planned' : earlier.state, refusals: (earlier.refusals ?? 0) + 1 } as const;
+    settle(press, marker, withRequest(AT_THE_DOOR.includes(status) ? earlier : refusal).requests);
     return { became: 'refused', marker, error };
   }
 
-  // The server computer gives its first answer again to a key that it knows, whatever has become of the record since.
-  const isProven = !error && !(isRepeat && find);
-  const held = isProven ? [name] : find ? await ask(press, sent, find) : null;
+  // To a key that it knows the server computer gives its first answer again, whatever has become of the record since.
+  const found = find && (error || repeated) ? await ask(press, sent, find) : null;
+  const held = found ?? (error ? null : [name]);
   if (!held) return { became: 'unknown', marker, error };
   settle(press, marker, answered(sent, held));
   if (held.includes(name)) return { became: !error ? 'recorded' : dejaEnregistre ? 'known' : 'found', marker };
   if (!error || dejaEnregistre) {
     // Recorded once, and removed at the office since: its id stays taken, and the next send needs another.
-    change({ ...newMarker(), requests: note({ state: 'planned' }).requests });
+    change({ ...newMarker(), requests: { [name]: { state: 'planned' } } });
   }
-  return { became: 'absent', marker, error };
+  return { became: error && !isDoubtful ? 'refused' : 'absent', marker, error };
+}
+
+async function failureOf(run: () => Promise<unknown>): Promise<Partial<ErreurApi> | undefined> {
+  try {
+    await run();
+    return undefined;
+  } catch (failure) {
+    return failure ?? {};
+  }
 }
 
 /** A key that the server computer has not answered yet. */
@@ -188,6 +192,5 @@ export function erreurPeutEtreEnregistree(error: unknown): boolean {
 }
 
 export function messageErreurEcriture(error: unknown, fallback = 'Erreur lors de l’enregistrement'): string {
-  const { message } = (error ?? {}) as Partial<Error>;
-  return String(message ?? '').trim() || fallback;
+  return messageOf(error) || fallback;
 }

@@ -5,6 +5,8 @@ type Journal = typeof import('./marker') &
   typeof import('./given') &
   typeof import('./record') &
   typeof import('./recordSteps') &
+  typeof import('./sendVerified') &
+  typeof import('./useEnvoiPrecedent') &
   typeof import('../link/markers') & { ErreurApi: typeof import('../link/errors').ErreurApi };
 
 let phone: TestPhone;
@@ -22,6 +24,8 @@ async function start(after: 'reload' | 'end' = 'reload') {
     ...(await import('./given')),
     ...(await import('./record')),
     ...(await import('./recordSteps')),
+    ...(await import('./sendVerified')),
+    ...(await import('./useEnvoiPrecedent')),
     ...(await import('../link/markers')),
     ErreurApi,
   };
@@ -37,16 +41,19 @@ const lost = () => new journal.ErreurApi(0, 'Réponse perdue', { peutEtreEnregis
 const refused = () => new journal.ErreurApi(400, 'Caisse fermée');
 
 describe('a marker', () => {
-  test('is kept under the cleaned kind and id, for 12 hours', () => {
+  test('is kept under the cleaned kind and id, for 12 hours, whatever the clock says', async () => {
     const { creeLe } = journal.marquerEnvoyee('a b', 'x/y');
     expect([...phone.session.keys()]).toEqual(['zuvi.mobile.ecriture.a_b.x_y']);
     journal.marquerEnvoyee('k', `${'x'.repeat(80)}1`);
     expect(journal.lireEcriture('k', `${'x'.repeat(80)}2`)).not.toBeNull();
 
-    phone.jump(creeLe + 12 * 60 * MINUTE - phone.now());
+    phone.jump(24 * 60 * MINUTE);
+    expect(journal.lireEcriture('a b', 'x/y')).not.toBeNull();
+    phone.jump(-24 * 60 * MINUTE);
+    await phone.advance(creeLe + 12 * 60 * MINUTE - phone.now());
     expect(journal.lireEcriture('a b', 'x/y')).not.toBeNull();
     expect(journal.hasEcritureInDoubt()).toBe(true);
-    phone.jump(1);
+    await phone.advance(1);
     expect(journal.hasEcritureInDoubt()).toBe(false);
     expect(journal.lireEcriture('a b', 'x/y')).toBeNull();
     expect([phone.session.size, phone.local.size]).toEqual([0, 0]);
@@ -76,10 +83,10 @@ describe('a marker', () => {
     expect(journal.ecritureAEnvoyer('paiement', 'BRD-1')).toEqual(sent);
     expect(journal.lireEcriture('paiement', 'BRD-2')).toBeNull();
 
-    // The id stays too when the user knows that nothing was recorded: the request may still arrive.
+    // Not so the id of a write that was refused: nothing can arrive under it any more.
     journal.reinitialiserEcriture('paiement', 'BRD-1');
     await start('end');
-    expect(journal.ecritureAEnvoyer('paiement', 'BRD-1')).toMatchObject({ id: sent.id, envoye: false });
+    expect(journal.lireEcriture('paiement', 'BRD-1')).toBeNull();
   });
 
   test('is still there when the phone refuses its storages, in its latest form', () => {
@@ -149,8 +156,9 @@ function createCashBox() {
     answers,
     reachable: true,
     count: async () => (box.reachable ? { n: recorded.length } : null),
-    enter: (amount: number) =>
-      journal.envoyerUneFois('mouvement', 'T1', {
+    enter(amount: number) {
+      journal.holdEcriture({ type: 'mouvement', id: 'T1' });
+      return journal.envoyerUneFois('mouvement', 'T1', {
         contenu: { amount },
         repere: box.count,
         async verifier(_content, { extra }) {
@@ -163,7 +171,16 @@ function createCashBox() {
           const record = () => void recorded.push(amount);
           await (answers.shift() ?? (async () => record()))(record);
         },
-      }),
+      });
+    },
+    /** The next entry is recorded, and nobody can tell: its answer and the question about it are lost. */
+    loseNextAnswer() {
+      answers.push(async (record) => {
+        record();
+        box.reachable = false;
+        throw lost();
+      });
+    },
   };
   return box;
 }
@@ -180,10 +197,9 @@ const lostBefore = async () => {
 describe('an entry without an id of its own', () => {
   test('is recorded once when its answer is lost, also after the phone ended the application', async () => {
     const box = createCashBox();
-    box.answers.push(recordedAndLost);
+    box.loseNextAnswer();
     await expect(box.enter(500)).rejects.toMatchObject({ peutEtreEnregistre: true });
     await start('end');
-    box.reachable = false;
     expect(await box.enter(500)).toEqual({ issue: 'impossible', message: journal.MSG_VERIFICATION_IMPOSSIBLE });
     box.reachable = true;
     expect(await box.enter(500)).toMatchObject({
@@ -194,6 +210,20 @@ describe('an entry without an id of its own', () => {
     expect(await box.enter(500)).toEqual({ issue: 'envoye' });
     expect(box.recorded).toEqual([500, 500]);
     expect(journal.lireEcriture('mouvement', 'T1')).toBeNull();
+  });
+
+  test('is asked about for 12 hours from its last send', async () => {
+    const box = createCashBox();
+    box.answers.push(lostBefore);
+    await expect(box.enter(500)).rejects.toThrow('Réponse perdue');
+    await start('end');
+    phone.jump(11 * 60 * MINUTE);
+    box.loseNextAnswer();
+    await expect(box.enter(500)).rejects.toThrow('Réponse perdue');
+    await start('end');
+    phone.jump(11 * 60 * MINUTE);
+    box.reachable = true;
+    expect(await box.enter(500)).toMatchObject({ issue: 'deja-ecrite' });
   });
 
   test('goes out again under its key when the first request never arrived: it may still do so', async () => {
@@ -211,8 +241,9 @@ describe('an entry without an id of its own', () => {
 
   test('waits for a press of its own when the earlier one, found recorded, was another', async () => {
     const box = createCashBox();
-    box.answers.push(recordedAndLost);
+    box.loseNextAnswer();
     await expect(box.enter(500)).rejects.toThrow();
+    box.reachable = true;
     expect(await box.enter(700)).toMatchObject({ issue: 'precedente-ecrite', contenu: { amount: 500 } });
     expect(box.recorded).toEqual([500]);
     expect(await box.enter(700)).toEqual({ issue: 'envoye' });
@@ -315,6 +346,7 @@ describe('an entry without an id of its own', () => {
 });
 
 test('documents are compared by their signature', async () => {
+  journal.holdEcriture({ type: 'avoir', id: '1' });
   const check = (signature: string, found: boolean | null) =>
     journal.verifierEnvoiPrecedentSigne('avoir', '1', {
       courant: { libelle: 'new', signature },
@@ -349,7 +381,11 @@ function createSteps(...names: string[]) {
       await (answers[nom]?.shift() ?? (async () => record()))(record);
     },
   }));
-  return { sent, recorded, answers, steps, run: () => journal.envoyerEtapes('paie', 'E1', steps) };
+  const run = () => {
+    journal.holdEcriture({ type: 'paie', id: 'E1' });
+    return journal.envoyerEtapes('paie', 'E1', steps);
+  };
+  return { sent, recorded, answers, steps, run };
 }
 
 describe('a write of several steps', () => {
@@ -388,11 +424,11 @@ describe('a write of several steps', () => {
   ])('checks the step whose answer was lost before it goes on: %s', async (_, answer, outcome, keys) => {
     const { run, answers, sent, steps } = createSteps('a', 'b');
     answers.b = [answer];
+    const check = steps[1]!.verifier;
+    steps[1]!.verifier = async () => null;
     const failure = await run().catch((error) => error);
     journal.apresEchecEtapes('paie', 'E1', failure);
     await start('end');
-    const check = steps[1]!.verifier;
-    steps[1]!.verifier = async () => null;
     await expect(run()).rejects.toMatchObject({ peutEtreEnregistre: true, faites: 1 });
     steps[1]!.verifier = check;
     expect(await run()).toEqual(outcome);
@@ -426,7 +462,7 @@ describe('a write of several steps', () => {
 
   test('does not trust a check that began before another press sent the step', async () => {
     const { run, answers, sent, steps } = createSteps('a');
-    answers.a = [lostBefore, recordedAndLost];
+    answers.a = [lostBefore, lostBefore];
     await expect(run()).rejects.toThrow();
     const check = steps[0]!.verifier;
     let answer = (_recorded: boolean) => {};
@@ -495,6 +531,7 @@ describe('a write of several steps', () => {
       ];
     } else {
       answers.a = [lostBefore];
+      steps[0]!.verifier = async () => null;
       await expect(run()).rejects.toThrow();
       steps[0]!.verifier = () =>
         new Promise((resolve) => {
@@ -512,13 +549,16 @@ describe('a write of several steps', () => {
   });
 
   test('starts anew when nothing can have been recorded', async () => {
-    const { run, answers } = createSteps('a');
+    const { run, answers, steps } = createSteps('a');
+    const check = steps[0]!.verifier;
+    steps[0]!.verifier = async () => null;
     const reject = (error: () => Error) => async () => {
       throw error();
     };
     answers.a = [reject(lost), reject(refused)];
     journal.apresEchecEtapes('paie', 'E1', await run().catch((error) => error));
     expect(journal.lireEcriture('paie', 'E1')).toMatchObject({ envoye: true, incertaine: 'a' });
+    steps[0]!.verifier = check;
     journal.apresEchecEtapes('paie', 'E1', await run().catch((error) => error));
     expect(journal.lireEcriture('paie', 'E1')).toMatchObject({ envoye: false });
     expect(journal.repriseEnAttente('paie', 'E1')).toBeNull();

@@ -1,20 +1,24 @@
+/*
+ * Older names by which a sheet sends by hand, on the same journal. A new sheet needs none of them: the calls listed in
+ * `record.ts` do all that they do, in the right order.
+ */
+
 import { nouvelUuid } from '../link/keys';
 import { platform } from '../link/platform';
 import { erreurPeutEtreEnregistree, pressOn } from './delivery';
-import { hasLeft, lireEcriture, type MarqueEcriture, majEcriture, newMarker, ONE, owesAnswer } from './marker';
-import { checkEarlier, NothingSent, recordOnce } from './record';
+import { lireEcriture, type MarqueEcriture, majEcriture, newMarker, ONE } from './marker';
+import {
+  type CashWrite,
+  checkEarlier,
+  MSG_DEJA_ENREGISTREE,
+  NothingSent,
+  type RecordOutcome,
+  recordOnce,
+} from './record';
 import { recordSteps } from './recordSteps';
 import type { ResultatVerification } from './verifierEnregistrement';
 
-/*
- * The names by which sheets send by hand, on the same journal. A new sheet needs none of it: `recordDocument`,
- * `recordCashEntry` and `recordSteps` do all that it does, in the right order.
- */
-
-// ---------- Writes that a page sends by hand ----------
-
-/** After this time a plain write is sent again under a new key; its record ids stay. */
-export const AGE_MAX_ENVOI_SIMPLE = 1_800_000;
+// ---------- Marking by hand ----------
 
 /** To call before the write leaves. `ageMax`: a marker sent longer ago gets a new key and date. */
 export function marquerEnvoyee(type: string, id: string, empreinte?: string, ageMax?: number): MarqueEcriture {
@@ -31,96 +35,96 @@ export function marquerEnvoyee(type: string, id: string, empreinte?: string, age
   });
 }
 
-/** Nothing was recorded, and the user knows: the next send has a new key, and the same record ids. */
+/** Refused, and the user knows: the next send has a new key and the same record ids, which otherwise go with the form. */
 export function reinitialiserEcriture(type: string, id: string): void {
   const marker = lireEcriture(type, id);
   if (!marker || marker.etapes.length > 0) return;
+  const absent = Object.entries(marker.requests).filter(([, { state }]) => state === 'absent');
   majEcriture(type, id, {
     ...{ cle: nouvelUuid(), extra: undefined, turn: marker.turn + 1 },
-    requests: hasLeft(marker) ? { [ONE]: { state: 'absent' } } : {},
+    requests: Object.fromEntries(absent),
   });
 }
 
-// ---------- One request, once ----------
+// ---------- One request ----------
 
-export const MSG_DEJA_ENREGISTREE =
-  'Cette saisie était déjà enregistrée (l’envoi précédent avait abouti, seule la réponse s’était perdue) : rien n’a été renvoyé.';
+/** What is known of the earlier entry. */
+interface Earlier<C> {
+  contenu?: C;
+  envoyeLe: string;
+}
 
 export type SuiteVerification<C> =
   | { suite: 'envoyer'; precedenteEcrite?: undefined }
   /** The earlier entry was recorded and the current one is another: it waits for a press of its own. */
-  | { suite: 'envoyer'; precedenteEcrite: true; contenu?: C; envoyeLe: string }
-  | { suite: 'impossible'; message: string }
-  | { suite: 'deja-ecrite'; message: string; contenu?: C; envoyeLe: string };
+  | ({ suite: 'envoyer'; precedenteEcrite: true } & Earlier<C>)
+  | ({ suite: 'deja-ecrite'; message: string } & Earlier<C>)
+  | { suite: 'impossible'; message: string };
 
-/** Whether a new document may leave, given what became of an earlier one. */
-export async function verifierEnvoiPrecedentSigne<C extends { signature?: string }>(
+export type IssueEnvoi<C> =
+  | { issue: 'envoye' }
+  /** Nothing was sent; the next press sends the current entry. */
+  | ({ issue: 'precedente-ecrite' } & Earlier<C>)
+  | ({ issue: 'deja-ecrite'; message: string } & Earlier<C>)
+  | { issue: 'impossible'; message: string };
+
+const factsOf = <C>({ earlier, sentAt = '' }: RecordOutcome<C>): Earlier<C> => ({ contenu: earlier, envoyeLe: sentAt });
+
+interface Check<C> {
+  courant: C;
+  identique?: (earlier: C, current: C) => boolean;
+  verifier: (content: C, marker: MarqueEcriture) => Promise<ResultatVerification>;
+}
+
+/** Whether a new entry may leave, given what became of an earlier one. */
+export async function verifierEnvoiPrecedent<C>(
   type: string,
   id: string,
-  { courant, verifier }: { courant: C; verifier: (marker: MarqueEcriture) => Promise<ResultatVerification> },
+  { courant: entry, identique: same, verifier: find }: Check<C>,
 ): Promise<SuiteVerification<C>> {
   try {
-    const same = (earlier: C, entry: C) => earlier.signature === entry.signature;
-    const write = { entry: courant, same, find: (_: C, marker: MarqueEcriture) => verifier(marker) };
-    const { outcome } = await checkEarlier(pressOn(type, id), write);
+    const { outcome } = await checkEarlier(pressOn(type, id), { entry, same, find });
     if (!outcome) return { suite: 'envoyer' };
-    const { earlier: contenu, sentAt: envoyeLe } = { sentAt: '', earlier: undefined, ...outcome };
-    if (outcome.outcome === 'other') return { suite: 'envoyer', precedenteEcrite: true, contenu, envoyeLe };
-    return { suite: 'deja-ecrite', message: MSG_DEJA_ENREGISTREE, contenu, envoyeLe };
+    if (outcome.outcome === 'other') return { suite: 'envoyer', precedenteEcrite: true, ...factsOf(outcome) };
+    return { suite: 'deja-ecrite', message: MSG_DEJA_ENREGISTREE, ...factsOf(outcome) };
   } catch (error) {
     return { suite: 'impossible', message: (error as Error).message };
   }
 }
 
-export type IssueEnvoi<C> =
-  | { issue: 'envoye' }
-  | { issue: 'impossible'; message: string }
-  | { issue: 'deja-ecrite'; message: string; contenu?: C; envoyeLe: string }
-  /** Nothing was sent; the next press sends the current entry. */
-  | { issue: 'precedente-ecrite'; contenu?: C; envoyeLe: string };
+/** The same for documents, which are compared by their signature. */
+export const verifierEnvoiPrecedentSigne = <C extends { signature?: string }>(
+  type: string,
+  id: string,
+  { courant, verifier }: { courant: C; verifier: (marker: MarqueEcriture) => Promise<ResultatVerification> },
+) =>
+  verifierEnvoiPrecedent<C>(type, id, {
+    courant,
+    identique: (earlier, current) => earlier.signature === current.signature,
+    verifier: (_, marker) => verifier(marker),
+  });
 
-interface SendOptions<C> {
+interface SendOptions<C> extends Omit<Check<C>, 'courant'> {
   contenu: C;
-  identique?: (earlier: C, current: C) => boolean;
-  verifier: (content: C, marker: MarqueEcriture) => Promise<ResultatVerification>;
-  repere?: () => Promise<object | null>;
+  repere?: CashWrite<C>['count'];
   envoyer: (key: string) => Promise<unknown>;
 }
 
-/** Its failure is that of `envoyer`; nobody has asked then what became of the write. */
 export async function envoyerUneFois<C extends object>(
   type: string,
   id: string,
   { contenu, identique, verifier, repere, envoyer }: SendOptions<C>,
 ): Promise<IssueEnvoi<C>> {
-  const doubt = leaveInDoubt();
   try {
-    const done = await recordOnce<C>(type, id, {
-      ...{ entry: { ...contenu }, same: identique, count: repere },
-      send: (key) => doubt.watch(envoyer(key)),
-      find: (entry, marker) => doubt.unlessFailed(() => verifier(entry, marker)),
-    });
-    if (done.outcome === 'recorded' || done.outcome === 'sameId') return { issue: 'envoye' };
-    const facts = { contenu: done.earlier, envoyeLe: done.sentAt };
-    if (done.outcome === 'other') return { issue: 'precedente-ecrite', ...facts };
-    return { issue: 'deja-ecrite', message: MSG_DEJA_ENREGISTREE, ...facts };
+    const write = { entry: contenu, same: identique, find: verifier, count: repere, send: envoyer };
+    const done = await recordOnce<C>(type, id, write);
+    if (done.outcome === 'recorded') return { issue: 'envoye' };
+    if (done.outcome === 'other') return { issue: 'precedente-ecrite', ...factsOf(done) };
+    return { issue: 'deja-ecrite', message: MSG_DEJA_ENREGISTREE, ...factsOf(done) };
   } catch (error) {
     if (error instanceof NothingSent) return { issue: 'impossible', message: error.message };
     throw error;
   }
-}
-
-/** The caller finds out himself what became of a failed send. */
-function leaveInDoubt() {
-  let hasFailed = false;
-  return {
-    watch: (sending: Promise<unknown>) =>
-      sending.catch((error) => {
-        hasFailed = true;
-        throw error;
-      }),
-    unlessFailed: async <T>(find: () => Promise<T>) => (hasFailed ? null : find()),
-  };
 }
 
 // ---------- Several requests ----------
@@ -139,26 +143,15 @@ export async function envoyerEtapes(
   id: string,
   steps: EtapeEcriture[],
 ): Promise<{ dejaEcrites: string[]; envoyees: string[] }> {
-  const doubt = leaveInDoubt();
   const { found, sent } = await recordSteps(type, id, {
     entry: undefined,
-    find: ({ requests }) =>
-      doubt.unlessFailed(async () => {
-        const held: string[] = [];
-        for (const { nom, verifier } of steps) {
-          const { state = 'planned' } = requests[nom] ?? {};
-          if (!verifier || state === 'planned' || state === 'recorded') continue;
-          const answer = await verifier();
-          if (answer === null) return null;
-          if (answer) held.push(nom);
-        }
-        return held;
-      }),
-    steps: () =>
-      steps.map(({ nom, executer, verifier }) => ({
-        ...{ name: nom, unchecked: !verifier },
-        send: (key) => doubt.watch(executer(key)),
-      })),
+    async find({ requests }) {
+      const hasLeft = ({ nom }: EtapeEcriture) => !/planned|recorded/.test(requests[nom]?.state ?? 'planned');
+      const asked = steps.filter((step) => step.verifier && hasLeft(step));
+      const answers = await Promise.all(asked.map(({ verifier }) => verifier!()));
+      return answers.includes(null) ? null : asked.filter((_, index) => answers[index]).map(({ nom }) => nom);
+    },
+    steps: () => steps.map(({ nom, executer, verifier }) => ({ name: nom, send: executer, unchecked: !verifier })),
   });
   return { dejaEcrites: found, envoyees: sent };
 }
@@ -168,28 +161,4 @@ export function apresEchecEtapes(type: string, id: string, error: unknown): void
   // A failure before the first step says nothing about the step that an earlier press left in doubt.
   const marker = lireEcriture(type, id);
   if (!marker?.incertaine && !erreurPeutEtreEnregistree(error)) reinitialiserEcriture(type, id);
-}
-
-/** The marker of a write of several steps that waits to be resumed. */
-export function repriseEnAttente(type: string, id: string): MarqueEcriture | null {
-  const marker = lireEcriture(type, id);
-  return marker && (marker.etapes.length > 0 || owesAnswer(marker)) ? marker : null;
-}
-
-/** Closes a sheet, as after a success when a check found the earlier send. Gives false while the sheet has to stay. */
-export function fermerApresVerification({
-  busy,
-  trouve,
-  onSuccess,
-  onClose,
-}: {
-  busy: boolean;
-  trouve: boolean;
-  onSuccess: () => void;
-  onClose: () => void;
-}): boolean {
-  if (busy) return false;
-  if (trouve) onSuccess();
-  else onClose();
-  return true;
 }

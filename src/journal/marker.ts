@@ -1,29 +1,28 @@
+/*
+ * The write journal. Its rule: an id under which a request has left stays, and is asked about, until the server computer
+ * has answered for it. A marker is such an id, with what has become of each request that uses it.
+ *
+ * | state        | means                                                    | next form  | next press                |
+ * | ------------ | -------------------------------------------------------- | ---------- | ------------------------- |
+ * | `planned`    | has not left, or was refused and its user read why       | –          | sends                     |
+ * | `travelling` | on its way, as far as the phone knows                    | asks       | asks; believes no absence |
+ * | `unanswered` | nobody has told its user what became of it               | asks, tells | asks first               |
+ * | `absent`     | its user knows that it is not recorded; it may yet arrive | –          | asks first, same id       |
+ * | `recorded`   | the server computer holds it                             | –          | does not send it again    |
+ */
+
 import { isValidIdempotencyKey, nouvelUuid } from '../link/keys';
 import {
-  DUREE_MARQUE_ECRITURE,
   effacerMarqueEcriture,
   isHalfDone,
+  isMarkerPast,
   lireMarqueEcriture,
   PREFIXE_MARQUE_ECRITURE,
   poserMarqueEcriture,
 } from '../link/markers';
 import { platform, type Stop } from '../link/platform';
 
-/*
- * The write journal. Its rule: an id under which a request has left stays, and is asked about, until the server computer
- * has answered for it. A marker is such an id, with what has become of each request that uses it.
- */
-
-export type RequestState =
-  /** Has not left. */
-  | 'planned'
-  /** On its way, as far as the phone knows. */
-  | 'travelling'
-  /** Nobody has told its user what became of it. */
-  | 'unanswered'
-  /** Its user knows that it is not recorded. It may still arrive. */
-  | 'absent'
-  | 'recorded';
+export type RequestState = 'planned' | 'travelling' | 'unanswered' | 'absent' | 'recorded';
 
 export interface JournalRequest {
   state: RequestState;
@@ -37,16 +36,14 @@ export interface MarqueEcriture {
   cle: string;
   /** The ids of the records are made from it: the server computer refuses a second copy. */
   id: string;
-  /** ISO time of the send; of the first one while parts of the write are recorded. */
+  /** ISO time of the first send under the present key; of the first part while parts of the write are recorded. */
   date: string;
-  /** In ms; the marker's life counts from here, and begins anew with each send. */
+  /** When something was last under way, in ms. The marker's life counts from here. */
   creeLe: number;
   /** In the order in which they were planned. A write of one request calls it `ONE`. */
   requests: Record<string, JournalRequest>;
   /** Counts what was done under this id: a late answer learns from it that others have gone on. */
   turn: number;
-  /** When the travelling request was last known to be under way, in ms. */
-  seen?: number;
   extra?: EcritureExtra;
 
   // The names by which pages ask, worked out from `requests`.
@@ -75,34 +72,32 @@ export const ONE = 'envoi';
 // ---------- Reading and keeping ----------
 
 export function lireEcriture(type: string, id: string): MarqueEcriture | null {
-  const stored = parse(lireMarqueEcriture(storageKey(type, id))) as MarqueEcriture | null;
+  const key = storageKey(type, id);
+  const stored = parse(lireMarqueEcriture(key)) as MarqueEcriture | null;
   if (!isValidIdempotencyKey(stored?.cle) || typeof stored.id !== 'string' || typeof stored.date !== 'string') {
     return null;
   }
-  if (platform.now() - stored.creeLe > DUREE_MARQUE_ECRITURE && !isHalfDone(stored)) {
+  if (isMarkerPast(key, stored.creeLe) && !isHalfDone(stored)) {
     oublierEcriture(type, id);
     return null;
   }
   return stored.requests ? stored : fromOlderForm(stored);
 }
 
+type Facts = Omit<MarqueEcriture, 'envoye' | 'etapes' | 'plan' | 'incertaine'>;
+
 /** Lays these fields over the marker; a new one when there is none. */
-export function majEcriture(
-  type: string,
-  id: string,
-  fields: Partial<Omit<MarqueEcriture, 'envoye' | 'etapes' | 'plan' | 'incertaine'>>,
-): MarqueEcriture {
+export function majEcriture(type: string, id: string, fields: Partial<Facts>): MarqueEcriture {
   const marker = { ...(lireEcriture(type, id) ?? newMarker()), ...fields };
   const names = (...states: RequestState[]) =>
     Object.keys(marker.requests).filter((name) => states.includes(marker.requests[name]!.state));
   const steps = Object.keys(marker.requests).filter((name) => name !== ONE);
-  const [incertaine] = names('travelling', 'unanswered').filter((name) => name !== ONE);
   const kept: MarqueEcriture = {
     ...marker,
     envoye: owesAnswer(marker),
     etapes: names('recorded'),
     plan: steps.length > 0 ? steps : undefined,
-    incertaine,
+    incertaine: names('travelling', 'unanswered').find((name) => name !== ONE),
   };
   poserMarqueEcriture(storageKey(type, id), JSON.stringify(kept), hasLeft(kept));
   return kept;
@@ -127,26 +122,23 @@ export function newMarker(): MarqueEcriture {
     creeLe: now,
     requests: {},
     turn: 0,
+    extra: undefined,
     envoye: false,
     etapes: [],
   };
 }
 
-/** A marker as it was kept before it told the state of each request. */
+/** The marker of a phone that was updated while a write was in doubt: it does not tell the state of each request yet. */
 function fromOlderForm(stored: MarqueEcriture): MarqueEcriture {
-  const { cle, envoye, incertaine, extra } = stored;
-  const { enCours, vu, depart } = (extra?.dernierEnvoi ?? {}) as { enCours?: boolean; vu?: number; depart?: number };
+  const { cle, envoye, plan = [], incertaine = ONE } = stored;
   const etapes = Array.isArray(stored.etapes) ? stored.etapes : [];
-  const last = incertaine ?? (etapes.length === 0 ? ONE : undefined);
   const requests: MarqueEcriture['requests'] = {};
-  for (const name of [...(stored.plan ?? []), ...etapes]) {
-    requests[name] = { state: etapes.includes(name) ? 'recorded' : 'planned' };
-  }
-  if (envoye && last) requests[last] = { state: enCours ? 'travelling' : 'unanswered', key: cle };
-  return { ...stored, etapes, requests, turn: 0, seen: vu ?? depart };
+  for (const name of [...plan, ...etapes]) requests[name] = { state: etapes.includes(name) ? 'recorded' : 'planned' };
+  if (envoye && (incertaine !== ONE || etapes.length === 0)) requests[incertaine] = { state: 'unanswered', key: cle };
+  return { ...stored, etapes, requests, turn: 0 };
 }
 
-export const storageKey = (type: string, id: string) => `${PREFIXE_MARQUE_ECRITURE}${clean(type)}.${clean(id)}`;
+const storageKey = (type: string, id: string) => `${PREFIXE_MARQUE_ECRITURE}${clean(type)}.${clean(id)}`;
 
 const clean = (value: unknown) =>
   String(value ?? '')
@@ -185,7 +177,7 @@ const LONGEST_REQUEST_MS = 100_000;
 export const isTravelling = (marker: MarqueEcriture) =>
   states(marker).includes('travelling') &&
   // A clock set back a little is no reason to trust a check, one set back by a day no reason to wait that long.
-  Math.abs(platform.now() - (marker.seen ?? 0)) < LONGEST_REQUEST_MS;
+  Math.abs(platform.now() - marker.creeLe) < LONGEST_REQUEST_MS;
 
 // ---------- The forms that hold markers ----------
 
@@ -197,13 +189,18 @@ export interface EcritureForm {
 
 const openForms = new Map<string, EcritureForm>();
 
-/** The form holds its marker until the result is called. One under which nothing has left goes with the form. */
+/**
+ * The form holds its marker until the result is called. One under which nothing has left goes with the form. Several pieces
+ * of a form may hold it: they share its opening.
+ */
 export function holdEcriture(form: EcritureForm): Stop {
   const { type, id } = form;
-  openForms.set(storageKey(type, id), form);
-  ecritureAEnvoyer(type, id);
+  if (!openForm(type, id)) {
+    openForms.set(storageKey(type, id), form);
+    ecritureAEnvoyer(type, id);
+  }
   return () => {
-    if (openForm(type, id) === form) openForms.delete(storageKey(type, id));
+    openForms.delete(storageKey(type, id));
     const marker = lireEcriture(type, id);
     if (marker && !hasLeft(marker)) oublierEcriture(type, id);
   };

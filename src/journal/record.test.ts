@@ -3,23 +3,30 @@ import { createPhone, type TestPhone } from '../../tests/support/phone';
 import { ErreurApi } from '../link/errors';
 import { installPlatform } from '../link/platform';
 import { openSession } from '../link/session';
-import { pressOn, settle } from './delivery';
-import { hasLeft, holdEcriture, lireEcriture, oublierEcriture, owesAnswer } from './marker';
-import { MSG_VERIFICATION_IMPOSSIBLE, recordCashEntry, recordDocument } from './record';
+import { type EarlierSend, watchEarlierSend } from './earlierSend';
+import { holdEcriture, lireEcriture, oublierEcriture } from './marker';
+import { findOne, MSG_VERIFICATION_IMPOSSIBLE, recordCashEntry, recordDocument } from './record';
 import { recordSteps } from './recordSteps';
 
 /** What becomes of a request. A late one arrives when the test says so. */
-type Fate = 'lost' | 'late' | 'unanswered' | 'refused' | 'offline' | 'failing';
+type Fate = 'lost' | 'late' | 'unanswered' | 'refused' | 'offline' | 'failing' | 'broken';
 
 interface Server {
   records: { id: string; entry: unknown }[];
   keys: string[];
   fates: Fate[];
+  /** It answers no questions. */
+  isSilent: boolean;
   arrive(): void;
   remove(): void;
   post(key: string, id: string | undefined, entry: unknown): Promise<void>;
-  holds(id: string): Promise<boolean>;
+  holds(id: string): Promise<boolean | null>;
 }
+
+const FACTURE = { type: 'facture', id: 'F1' };
+const AVANCE = { type: 'avance', id: 'E1' };
+/** The sheets that show, unless a test closes one. */
+const FORMS = [FACTURE, AVANCE, { type: 'mouvement', id: 'T1' }, { type: 'avance', id: 'E2' }];
 
 let phone: TestPhone;
 let server: Server;
@@ -28,6 +35,7 @@ beforeEach(() => {
   phone = createPhone();
   installPlatform(phone.platform);
   server = createServer();
+  for (const form of FORMS) holdEcriture(form);
 });
 
 /** It answers a key that it knows with its first answer, and refuses a second record with the same id. */
@@ -36,10 +44,10 @@ function createServer(): Server {
   const used = new Set<string>();
   let late = () => {};
   const self: Server = {
-    ...{ records: [], keys: [], fates: [] },
+    ...{ records: [], keys: [], fates: [], isSilent: false },
     arrive: () => late(),
     remove: () => void self.records.pop(),
-    holds: async (id) => self.records.some((record) => record.id === id),
+    holds: async (id) => (self.isSilent ? null : self.records.some((record) => record.id === id)),
     async post(key, id = `made-${self.keys.length}`, entry) {
       self.keys.push(key);
       const take = (refusal?: ErreurApi) => {
@@ -53,26 +61,34 @@ function createServer(): Server {
         if (error) throw error;
       };
       const lost = new ErreurApi(0, 'Réponse perdue', { peutEtreEnregistre: true });
+      const failure = new ErreurApi(500, 'Erreur du serveur');
       const fate = self.fates.shift();
       if (fate === 'offline') throw new ErreurApi(0, 'Rien n’a été enregistré');
+      if (fate === 'broken') throw failure;
       if (fate === 'late') late = take;
       if (fate === 'lost' || fate === 'late') throw lost;
       take(fate === 'refused' ? new ErreurApi(409, 'Caisse fermée') : undefined);
       if (fate === 'unanswered') throw lost;
-      if (fate === 'failing') throw new ErreurApi(500, 'Erreur du serveur');
+      if (fate === 'failing') throw failure;
     },
   };
   return self;
 }
 
+const signIn = (id: string) =>
+  openSession({ id, username: id, fullName: id, role: 'cashier', warehouseIds: [], modules: null }, id);
+
 const entries = () => server.records.map(({ entry }) => entry);
 
 describe('a document', () => {
-  const record = (signature: string) =>
+  const record = (signature: string, whileItTravels = () => {}) =>
     recordDocument('facture', 'F1', {
       entry: { signature },
       find: (_, { id }) => server.holds(id),
-      send: (key, { id }) => server.post(key, id, signature),
+      send(key, { id }) {
+        whileItTravels();
+        return server.post(key, id, signature);
+      },
       neverReceived: 'Jamais reçu',
     }).then(
       ({ outcome }) => outcome,
@@ -85,7 +101,8 @@ describe('a document', () => {
     ['refused', 'Caisse fermée', 'recorded', ['a']],
     ['offline', 'Rien n’a été enregistré', 'recorded', ['a']],
     // A 5xx does not tell what became of it.
-    ['failing', 'Erreur du serveur', 'same', ['a']],
+    ['failing', 'recorded', 'recorded', ['a', 'a']],
+    ['broken', 'Erreur du serveur', 'recorded', ['a']],
   ])('%s: told "%s", and pressed again "%s"', async (fate, first, second, recorded) => {
     server.fates.push(fate);
     expect([await record('a'), await record('a')]).toEqual([first, second]);
@@ -94,13 +111,13 @@ describe('a document', () => {
 
   test('that arrives after all meets its own id, whatever was entered since, also from another opening', async () => {
     server.fates.push('late');
-    const close = holdEcriture({ type: 'facture', id: 'F1' });
+    const close = holdEcriture(FACTURE);
     expect(await record('a')).toBe('Jamais reçu');
     // That this one never left says nothing of the one before.
     server.fates.push('offline');
     await record('a');
     close();
-    holdEcriture({ type: 'facture', id: 'F1' });
+    holdEcriture(FACTURE);
     const sending = record('b');
     server.arrive();
     expect(await sending).toBe('sameId');
@@ -118,46 +135,48 @@ describe('a document', () => {
     expect(await record('d')).toBe('sameId');
   });
 
-  test('is asked about for 12 hours from its last send', async () => {
-    server.fates.push('lost', 'late');
-    await record('a');
-    phone.jump(11 * 3_600_000);
-    await record('a');
-    server.arrive();
-    phone.jump(11 * 3_600_000);
-    expect(await record('a')).toBe('same');
-  });
-
   test('waits for a press of its own when its user has changed while the question travelled', async () => {
     server.fates.push('lost');
     await record('a');
     const sending = record('a');
-    openSession({ id: 'U2', username: 'b', fullName: 'B', role: 'cashier', warehouseIds: [], modules: null }, 'b');
+    signIn('U2');
     expect(await sending).toBe(MSG_VERIFICATION_IMPOSSIBLE);
     expect(await record('a')).toBe('recorded');
   });
 
   test('that the office has removed gets another id', async () => {
-    server.fates.push('failing');
+    server.fates.push('unanswered');
+    server.isSilent = true;
     await record('a');
+    server.isSilent = false;
     server.remove();
     expect([await record('a'), await record('a')]).toEqual(['Jamais reçu', 'recorded']);
   });
 
-  test('leaves no doubt once its user has read why it was refused, and one when he had left', async () => {
-    const state = () => [lireEcriture('facture', 'F1')!].map((marker) => [hasLeft(marker), owesAnswer(marker)])[0];
-    const close = holdEcriture({ type: 'facture', id: 'F1' });
-    for (const fate of ['refused', 'offline'] as const) {
-      server.fates.push(fate);
-      await record('a');
-      expect(state()).toEqual([false, false]);
-    }
-    const send = async () => {
-      close();
-      throw new ErreurApi(409, 'Caisse fermée');
-    };
-    await expect(recordDocument('facture', 'F1', { entry: {}, find: async () => false, send })).rejects.toThrow();
-    expect(state()).toEqual([true, true]);
+  test('leaves nothing behind once its user has read why it was refused', async () => {
+    const close = holdEcriture(FACTURE);
+    server.fates.push('refused', 'offline');
+    expect([await record('a'), await record('a')]).toEqual(['Caisse fermée', 'Rien n’a été enregistré']);
+    close();
+    expect(lireEcriture('facture', 'F1')).toBeNull();
+  });
+
+  test.each<[string, Fate, EarlierSend['state'][]]>([
+    ['the sign-in ended', 'lost', ['checking', 'absent']],
+    ['the sign-in ended', 'unanswered', ['checking', 'recorded']],
+    ['the sheet was closed', 'refused', ['checking', 'absent']],
+    ['the sheet was closed', 'failing', ['checking', 'recorded']],
+  ])('of which nobody was told, as %s before its answer (%s), is told by the next form', async (event, fate, told) => {
+    const close = holdEcriture(FACTURE);
+    server.fates.push(fate);
+    await record('a', event === 'the sheet was closed' ? close : () => signIn('U2'));
+    close();
+
+    holdEcriture(FACTURE);
+    const states: unknown[] = [];
+    const find = findOne(({ id }) => server.holds(id));
+    await watchEarlierSend('facture', 'F1', find, (earlier) => states.push(earlier?.state)).check();
+    expect(states).toEqual(told);
   });
 });
 
@@ -268,11 +287,12 @@ describe('a plan of several requests', () => {
   });
 
   test('sends nothing more once its user has left', async () => {
-    const close = holdEcriture({ type: 'avance', id: 'E1' });
+    const close = holdEcriture(AVANCE);
     const sending = record('a');
     close();
     expect(await sending).toContain('Rien n’est renvoyé');
     expect(entries()).toEqual(['a document']);
+    holdEcriture(AVANCE);
     expect(await record('a')).toBe('a');
     expect(entries()).toHaveLength(3);
   });
@@ -286,12 +306,9 @@ test('a marker of the older form is asked about as before', () => {
     return Object.entries(requests).map(([name, { state }]) => `${name} ${state}`);
   };
   expect(read({})).toEqual(['envoi unanswered']);
-  expect(read({ extra: { dernierEnvoi: { depart: 1, enCours: true } } })).toEqual(['envoi travelling']);
   expect(read({ plan: ['a', 'b', 'c'], etapes: ['a'], incertaine: 'b' })).toEqual([
     'a recorded',
     'b unanswered',
     'c planned',
   ]);
-  settle(pressOn('k', '1'), lireEcriture('k', '1')!, { a: { state: 'recorded' } });
-  expect(lireEcriture('k', '1')).toBeNull();
 });

@@ -1,4 +1,24 @@
-import { answered, ask, deliver, type Press, pressOn, settle } from './delivery';
+/*
+ * The write journal records each write at most once, whatever becomes of requests and answers. Which call does a sheet need?
+ *
+ * | it records                                                                 | call                        |
+ * | -------------------------------------------------------------------------- | --------------------------- |
+ * | a document, whose id the phone makes: an invoice, a return                 | `recordDocument`            |
+ * | an entry whose id the server computer makes: a cash movement, a transfer   | `recordCashEntry`           |
+ * | several requests that belong together: a slip payment, an advance          | `recordSteps`               |
+ * | a change that its record shows: a cash box opened, a transfer received     | `sendVerified`              |
+ * | a new record of a collection without repeat keys: a customer, a product    | `storeOnce`                 |
+ *
+ * Each finds out what became of its request, and gives an outcome or fails with the sentence to show. Around it, a sheet uses
+ *
+ * - `useGuardedSend` for its button, its time limit and its alert;
+ * - `useSheetSave`, which stands on that, for the form of a record that reads and saves by several requests;
+ * - `useEcriture(open, type, id)`, by which the journal knows that the user still sees the sheet (not for `storeOnce`);
+ * - for the first three, the question at its opening what became of an earlier send: `useEnvoiPrecedent` for documents, which
+ *   stands for `useEcriture` too, and `watchEarlierSend` for the others.
+ */
+
+import { answered, ask, deliver, type JournalPress, pressOn, settle } from './delivery';
 import { type EcritureExtra, hasLeft, lireEcriture, type MarqueEcriture, majEcriture, ONE, sameJson } from './marker';
 import type { ResultatVerification } from './verifierEnregistrement';
 
@@ -7,10 +27,13 @@ export const MSG_VERIFICATION_IMPOSSIBLE =
 export const MSG_ETAT_SERVEUR_ILLISIBLE =
   'Impossible de lire l’état du serveur avant l’envoi (serveur injoignable). Rien n’a été envoyé : réessayez quand la connexion revient.';
 
+export const MSG_DEJA_ENREGISTREE =
+  'Cette saisie était déjà enregistrée (l’envoi précédent avait abouti, seule la réponse s’était perdue) : rien n’a été renvoyé.';
+
 export type RecordOutcome<C> =
-  | { outcome: 'recorded' }
+  | { outcome: 'recorded'; earlier?: undefined; sentAt?: undefined }
   /** A record with this id was there before, and may hold another entry: the user has to look. */
-  | { outcome: 'sameId' }
+  | { outcome: 'sameId'; earlier?: undefined; sentAt?: undefined }
   /** An earlier send had recorded this entry ("same") or another one; nothing has left now. */
   | { outcome: 'same' | 'other'; earlier?: C; sentAt: string };
 
@@ -36,41 +59,17 @@ export interface CashWrite<C> extends Write<C> {
   count(): Promise<object | null>;
 }
 
-/** Records a document, whose id the phone makes. Fails with the sentence to show. */
 export const recordDocument = <C extends object>(type: string, id: string, write: DocumentWrite<C>) =>
   recordOnce<C & { signature?: string }>(type, id, {
     ...write,
     same: (earlier, entry) => earlier.signature === entry.signature,
   });
 
-/** Records an entry whose id the server computer makes. Fails with the sentence to show. */
 export const recordCashEntry = <C extends object>(type: string, id: string, write: CashWrite<C>) =>
   recordOnce<C>(type, id, write);
 
 /** Nothing has left, because nobody knows what became of an earlier send. */
 export class NothingSent extends Error {}
-
-type Entry<C> = Pick<CashWrite<C>, 'entry' | 'same' | 'find'>;
-
-/** Asks about an earlier send before another one leaves. Gives its outcome when it was recorded, else what stays of it. */
-export async function checkEarlier<C>(
-  press: Press,
-  { entry, same = sameJson, find }: Entry<C>,
-): Promise<{ outcome?: RecordOutcome<C>; extra?: EcritureExtra }> {
-  const earlier = lireEcriture(press.type, press.id);
-  if (!earlier || !hasLeft(earlier)) return {};
-  const before = entryOf<C>(earlier);
-  const isSame = before === undefined || same(before, entry);
-  const { mixed = false, repere } = earlier.extra ?? {};
-  const question = findOne((marker) => find(before ?? entry, marker));
-  const held = await ask(press, earlier, question);
-  if (!held) throw new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
-  settle(press, earlier, answered(earlier, held));
-  // The lost request may still arrive: the same entry goes out under its key, and against its count.
-  if (held.length === 0) return { extra: isSame ? { mixed, repere } : { mixed: repere === undefined } };
-  if (mixed) return { outcome: { outcome: 'sameId' } };
-  return { outcome: { outcome: isSame ? 'same' : 'other', earlier: before, sentAt: earlier.date } };
-}
 
 export async function recordOnce<C extends object>(
   type: string,
@@ -78,32 +77,49 @@ export async function recordOnce<C extends object>(
   { count, send, neverReceived, ...write }: Write<C> & Partial<CashWrite<C>>,
 ): Promise<RecordOutcome<C>> {
   const press = pressOn(type, id);
-  const { outcome, extra = {} } = await checkEarlier(press, write);
+  const { outcome, mixed = false, repere } = await checkEarlier(press, write);
   if (outcome) return outcome;
   // Takes the turn from a press that is still counting: it must not send once this one has said that nothing left.
   const marker = majEcriture(type, id, { turn: (lireEcriture(type, id)?.turn ?? 0) + 1 });
-  const repeats = extra.repere !== undefined;
-  if (count && !repeats) {
-    extra.repere = await count();
-    if (!extra.repere) throw new NothingSent(MSG_ETAT_SERVEUR_ILLISIBLE);
-  }
+  const extra: EcritureExtra = { contenu: write.entry, mixed, repere: repere ?? (await count?.()) };
+  if (count && !extra.repere) throw new NothingSent(MSG_ETAT_SERVEUR_ILLISIBLE);
 
   const find = findOne((marker) => write.find(write.entry, marker));
-  const options = { name: ONE, repeats, find, send, extra: { ...extra, contenu: write.entry } };
-  const delivery = await deliver(press, marker, options);
+  const delivery = await deliver(press, marker, { name: ONE, repeats: repere !== undefined, find, send, extra });
   if (!('error' in delivery)) {
-    const isOurs = delivery.became === 'recorded' || (delivery.became === 'found' && !extra.mixed);
+    const isOurs = delivery.became === 'recorded' || (delivery.became === 'found' && !mixed);
     return { outcome: isOurs ? 'recorded' : 'sameId' };
   }
   if (delivery.became === 'absent' && neverReceived) throw new Error(neverReceived);
   throw delivery.error ?? new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
 }
 
+/** Asks about an earlier send before another one leaves. Gives its outcome when it was recorded, else what stays of it. */
+export async function checkEarlier<C>(
+  press: JournalPress,
+  { entry, same = sameJson, find }: Pick<CashWrite<C>, 'entry' | 'same' | 'find'>,
+): Promise<{ outcome?: RecordOutcome<C>; mixed?: boolean; repere?: unknown }> {
+  const marker = lireEcriture(press.type, press.id);
+  if (!marker || !hasLeft(marker)) return {};
+  const earlier = entryOf<C>(marker);
+  const isSame = earlier === undefined || same(earlier, entry);
+  const { mixed = false, repere } = marker.extra ?? {};
+  const question = findOne((marker) => find(earlier ?? entry, marker));
+  const held = await ask(press, marker, question);
+  if (!held) throw new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
+  settle(press, marker, answered(marker, held));
+  // The lost request may still arrive: the same entry goes out under its key, and against its count.
+  if (held.length === 0) return isSame ? { mixed, repere } : { mixed: repere === undefined };
+  if (mixed) return { outcome: { outcome: 'sameId' } };
+  return { outcome: { outcome: isSame ? 'same' : 'other', earlier, sentAt: marker.date } };
+}
+
 export const entryOf = <C>(marker: MarqueEcriture | null) => (marker?.extra?.contenu ?? undefined) as C | undefined;
 
 /** The question about a write of one request. */
-export const findOne = (find: (marker: MarqueEcriture) => Promise<unknown>) => async (marker: MarqueEcriture) => {
-  const found = await find(marker);
-  if (found === null) return null;
-  return found ? [ONE] : [];
-};
+export const findOne =
+  (find: (marker: MarqueEcriture) => Promise<object | ResultatVerification>) => async (marker: MarqueEcriture) => {
+    const found = await find(marker);
+    if (found === null) return null;
+    return found ? [ONE] : [];
+  };

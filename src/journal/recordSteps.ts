@@ -7,6 +7,7 @@ import {
   type Find,
   isCurrent,
   isHeard,
+  type JournalPress,
   messageErreurEcriture,
   pressOn,
   settle,
@@ -19,6 +20,7 @@ import {
   newMarker,
   noterExtra,
   oublierEcriture,
+  owesAnswer,
   sameJson,
 } from './marker';
 
@@ -75,21 +77,21 @@ export class ErreurEtapes extends Error {
 }
 
 /** Records a write of several requests, each at most once; pressed again, it goes on where it stopped. */
-export async function recordSteps<E>(
-  type: string,
-  id: string,
-  { entry, find, steps }: StepsWrite<E>,
-): Promise<StepsOutcome> {
-  const press = pressOn(type, id);
+export const recordSteps = <E>(type: string, id: string, write: StepsWrite<E>) => run(pressOn(type, id), write);
+
+async function run<E>(press: JournalPress, { entry, find, steps }: StepsWrite<E>): Promise<StepsOutcome> {
+  const { type, id } = press;
   let marker = lireEcriture(type, id) ?? newMarker();
-  let requests = marker.requests;
+  let { requests } = marker;
   let names = Object.keys(requests);
   const fail = (error: unknown, isAbsent?: boolean) => {
     const { etapes } = lireEcriture(type, id) ?? marker;
     return new ErreurEtapes(error, etapes.length, new Set([...etapes, ...names]).size, isAbsent);
   };
 
-  if (hasLeft(marker)) {
+  // What has become of earlier sends.
+  const wasSent = hasLeft(marker);
+  if (wasSent) {
     const held = await ask(press, marker, find);
     if (!held) throw fail(cannotTell());
     requests = answered(marker, held);
@@ -99,14 +101,14 @@ export async function recordSteps<E>(
   const recorded = Object.keys(requests).filter((name) => requests[name]!.state === 'recorded');
   const found = recorded.filter((name) => !marker.etapes.includes(name));
   const earlier = marker.extra?.requetes as E | undefined;
+
+  // What is to be sent now.
   const begun = recorded.length > 0 && earlier !== undefined ? earlier : entry;
+  const isOther = wasSent && earlier !== undefined && !sameJson(earlier, begun);
   const wanted = steps(begun, found);
   names = wanted.map(({ name }) => name);
-
   // What was planned, never left and is not wanted any more must not look like a missing part.
-  const left = Object.entries(requests).filter(
-    ([name, { state, refusals }]) => state !== 'planned' || refusals || names.includes(name),
-  );
+  const left = Object.entries(requests).filter(([, { state, refusals }]) => state !== 'planned' || refusals);
   const planned = names.map((name) => [name, requests[name] ?? { state: 'planned' }] as const);
   marker = majEcriture(type, id, {
     ...marker,
@@ -119,23 +121,16 @@ export async function recordSteps<E>(
   for (const { name, send, keepsKey, unchecked, suffix } of wanted) {
     if (recorded.includes(name)) continue;
     // Under its old key, another content would be answered with "done", and not taken.
-    const isSame = earlier === undefined || sameJson(earlier, begun);
-    const options = {
-      name,
-      suffix,
-      send,
-      repeats: keepsKey || (unchecked && isSame),
-      find: unchecked ? undefined : find,
-    };
-    const delivery = await deliver(press, marker, options);
+    const repeats = (keepsKey || unchecked) && !isOther;
+    const delivery = await deliver(press, marker, { name, suffix, repeats, find: unchecked ? undefined : find, send });
     marker = delivery.marker;
     if ('error' in delivery) throw fail(delivery.error ?? cannotTell(), delivery.became === 'absent');
-    (delivery.became === 'known' ? found : sent).push(name);
-    if (delivery.became === 'known' && earlier !== undefined && !sameJson(earlier, begun)) {
+    if (isOther && delivery.became === 'known') {
       // The earlier entry has arrived after all: it is finished in place of this one.
       noterExtra(type, id, 'requetes', earlier);
-      return recordSteps(type, id, { entry: earlier, find, steps });
+      return run(press, { entry: earlier!, find, steps });
     }
+    (delivery.became === 'known' ? found : sent).push(name);
   }
   // Another entry that never arrived may be left under this id.
   if (sent.length > 0 && isCurrent(press, marker) && isHeard(press)) oublierEcriture(type, id);
@@ -148,4 +143,10 @@ export function texteEtapesFaites(done: number, total: number): string {
   return done > 1
     ? `${done} étapes sur ${total} enregistrées : appuyez sur Reprendre pour finir`
     : `${done} étape sur ${total} enregistrée : appuyez sur Reprendre pour finir`;
+}
+
+/** The marker of a write of several steps that waits to be resumed. */
+export function repriseEnAttente(type: string, id: string): MarqueEcriture | null {
+  const marker = lireEcriture(type, id);
+  return marker && (marker.etapes.length > 0 || owesAnswer(marker)) ? marker : null;
 }

@@ -1,5 +1,5 @@
 import { platform } from '../link/platform';
-import { deliver, pressOn } from './delivery';
+import { answered, ask, deliver, pressOn, settle } from './delivery';
 import {
   hasLeft,
   isTravelling,
@@ -20,13 +20,22 @@ export interface VerifiedWrite {
   /** What the user chose, as JSON, without times and history. Another choice is another write. */
   content: unknown;
   /**
-   * A value that the write changes when it lands, as it stands now: the `openedAt` of the cash box to open. When it is no
-   * longer what it was at the first send, that send is settled, and this is another write.
+   * A value that the write changes when it lands, as it stands now: the `openedAt` of the cash box to open, or whether the
+   * record's history holds an entry with the marker's date. When it is no longer what it was at the first send, that send is
+   * settled, and this is another write.
    */
   before?: unknown;
   /** Sent again later than this after its first send, it gets a new key and date. */
   maxAgeMs?: number;
-  /** Whether the record is now as the write makes it. Without it, a lost answer stays in doubt until the next press. */
+  /**
+   * How long the server computer knows its key, for a record that would take the change twice: stock that is received. Later
+   * than this, or with another content, it is asked about first.
+   */
+  keyLifeMs?: number;
+  /**
+   * Whether the record is now as the write makes it: the more of its content is compared, the less can an earlier choice that
+   * arrives late pass for this one. Without it, a lost answer stays in doubt until the next press.
+   */
   isDone?(marker: MarqueEcriture): Promise<ResultatVerification>;
   /** The next attempt after a verified absence goes out under a new key. */
   renewsKey?: boolean;
@@ -41,29 +50,29 @@ export interface VerifiedWrite {
  * the server computer takes it once. Ends when the change is made, and fails with the sentence to show.
  */
 export async function sendVerified(type: string, id: string, write: VerifiedWrite): Promise<void> {
-  const { content, before = null, maxAgeMs = Number.POSITIVE_INFINITY, isDone, renewsKey, send, neverReceived } = write;
+  const { content, before = null, maxAgeMs = Number.POSITIVE_INFINITY, keyLifeMs, isDone, renewsKey } = write;
   const press = pressOn(type, id);
+  const find = isDone && findOne(isDone);
   const asked = { empreinte: JSON.stringify(content), avantLe: before };
-  let marker = lireEcriture(type, id) ?? newMarker();
-  const { empreinte, avantLe } = marker.extra ?? {};
-  if (hasLeft(marker) && !sameJson(asked, { empreinte, avantLe })) {
-    // Were it under way, either could arrive last.
-    if (isTravelling(marker)) throw new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
-    marker = newMarker();
-  }
-  marker = majEcriture(type, id, marker);
+  const earlier = lireEcriture(type, id) ?? newMarker();
+  const { empreinte, avantLe } = earlier.extra ?? {};
+  const isOther = hasLeft(earlier) && !sameJson(asked, { empreinte, avantLe });
+  const isOld = (limit: number) => platform.now() - Date.parse(earlier.date) > limit;
 
-  const isOld = platform.now() - Date.parse(marker.date) > maxAgeMs;
+  if (find && hasLeft(earlier) && keyLifeMs !== undefined && (isOther || isOld(keyLifeMs))) {
+    const held = await ask(press, earlier, find);
+    if (!held) throw new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
+    settle(press, earlier, answered(earlier, held));
+    if (held.length > 0) return;
+  }
+  // Were the earlier one under way, either could arrive last.
+  if (isOther && isTravelling(earlier)) throw new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
+  const marker = majEcriture(type, id, isOther ? newMarker() : {});
   const isAbsent = marker.requests[ONE]?.state === 'absent';
-  const delivery = await deliver(press, marker, {
-    name: ONE,
-    repeats: !isOld && !(isAbsent && renewsKey),
-    find: isDone && findOne(isDone),
-    extra: asked,
-    send,
-  });
+  const repeats = !isOld(Math.min(maxAgeMs, keyLifeMs ?? maxAgeMs)) && !(isAbsent && renewsKey);
+  const delivery = await deliver(press, marker, { name: ONE, repeats, find, extra: asked, send: write.send });
   if (!('error' in delivery)) return;
-  if (delivery.became === 'absent' && neverReceived) throw new Error(neverReceived);
+  if (delivery.became === 'absent' && write.neverReceived) throw new Error(write.neverReceived);
   throw delivery.error ?? new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
 }
 

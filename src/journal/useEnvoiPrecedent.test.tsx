@@ -99,6 +99,8 @@ test('a press whose answer comes late leaves the marker of the next entry alone'
   expect(marker()).toEqual(next);
   write.refus(next);
   expect(marker()).toMatchObject({ id: next.id, envoye: false });
+  await show(false);
+  expect(marker()).toBeNull();
 });
 
 test('an earlier send blocks the sheet until the server has answered', async () => {
@@ -149,9 +151,11 @@ test('the answer of a check counts only for the sheet that asked, and not while 
   await answer(false);
   expect([banner(), marker()?.envoye]).toEqual(['', true]);
 
+  await show(true);
   const send = () => new Promise(() => {});
   void recordDocument('retour', 'BRD-1', { entry: {}, find: async () => false, send });
   await phone.settle();
+  await show(false);
   await show(true);
   await answer(false);
   expect([blocked(), marker()?.envoye]).toEqual([true, true]);

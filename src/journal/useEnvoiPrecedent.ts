@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useLatest } from '../kit/useLatest';
 import { watchEarlierSend } from './earlierSend';
-import { type MarqueEcriture, oublierEcriture } from './marker';
+import { holdEcriture, type MarqueEcriture, oublierEcriture } from './marker';
 import { entryOf, findOne } from './record';
 import { texteMemeIdentifiant } from './sentences';
 import type { ConstatVerification } from './verifierEnregistrement';
@@ -16,7 +16,7 @@ export type EnvoiPrecedent = {
 
 type Check = (marker: MarqueEcriture) => Promise<ConstatVerification>;
 
-/** Checks the earlier send as soon as the sheet opens; while `bloque`, the sheet sends nothing. */
+/** Holds the sheet's marker, and checks the earlier send as soon as it opens; while `bloque`, the sheet sends nothing. */
 export function useEnvoiPrecedent(active: boolean, type: string, id: string, check: Check) {
   const [precedent, show] = useState<EnvoiPrecedent | null>(null);
   const latest = useLatest(check);
@@ -26,9 +26,13 @@ export function useEnvoiPrecedent(active: boolean, type: string, id: string, che
   );
   useEffect(() => {
     if (!active) return;
+    const release = holdEcriture({ type, id });
     void control.reverifier();
-    return control.fermer;
-  }, [active, control]);
+    return () => {
+      control.fermer();
+      release();
+    };
+  }, [active, control, type, id]);
   return { precedent, bloque: precedent?.etat === 'verification' || precedent?.etat === 'inconnu', ...control };
 }
 
@@ -71,4 +75,17 @@ export function envoiPrecedentControl(
       fermer();
     },
   };
+}
+
+interface Closing {
+  busy: boolean;
+  trouve: boolean;
+  onSuccess: () => void;
+  onClose: () => void;
+}
+
+/** Closes a sheet, as after a success when a check found the earlier send. Gives false while the sheet has to stay. */
+export function fermerApresVerification({ busy, trouve, onSuccess, onClose }: Closing): boolean {
+  if (!busy) (trouve ? onSuccess : onClose)();
+  return !busy;
 }

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 import { BottomSheet } from '../kit/BottomSheet';
 import { installPlatform } from '../link/platform';
-import { useGuardedSend } from './useGuardedSend';
+import { createGuard, type Press, type SendOptions, useGuardedSend } from './useGuardedSend';
 
 interface SheetProps {
   open: boolean;
@@ -99,4 +99,75 @@ test('a late outcome neither frees nor closes what was pressed or opened since',
   expect(alert()).toBe('');
   await act(async () => sends[1]!.succeed());
   expect(onClose).not.toHaveBeenCalled();
+});
+
+/** A guard without a sheet. Each press notes what it is asked about, and ends when the test says so. */
+function openGuard() {
+  const guard = createGuard(() => {});
+  const ends: (() => void)[] = [];
+  const presses: Press[] = [];
+  return {
+    ...guard,
+    end: guard.open(),
+    presses,
+    ends,
+    press: (options?: SendOptions) =>
+      guard.send((press) => {
+        presses.push(press);
+        return new Promise<void>((end) => ends.push(end));
+      }, options),
+  };
+}
+
+test('a press learns that another was made since, and that its sheet has gone', async () => {
+  const { press, presses, open, end } = openGuard();
+  const ask = () => presses.map(({ isLatest, isOpen }) => [isLatest(), isOpen()]);
+  press();
+  await phone.advance(60_000);
+  press();
+  expect(ask()).toEqual([
+    [false, true],
+    [true, true],
+  ]);
+  await phone.advance(60_000);
+  end();
+  open();
+  expect(ask()).toEqual([
+    [false, false],
+    [false, false],
+  ]);
+});
+
+test('a press that waits begins when the write under way has ended, unless its user has gone on', async () => {
+  const { press, presses, ends, state } = openGuard();
+  press();
+  for (const _ of [2, 3]) {
+    await phone.advance(60_000);
+    press({ waits: true });
+  }
+  expect([presses.length, state().busy]).toEqual([1, true]);
+  ends[0]!();
+  await phone.settle();
+  // The second has given way to the third.
+  expect(presses.map(({ isLatest }) => isLatest())).toEqual([false, true]);
+  ends[1]!();
+  await phone.settle();
+  expect(state()).toEqual({ busy: false, alert: undefined });
+});
+
+test.each<[string, SendOptions, boolean[]]>([
+  ['without a limit', { timeoutMs: null }, [true, true, true]],
+  ['that starts its limit itself', { startsLimit: true, timeoutMs: 90_000 }, [true, true, false]],
+])('a press %s holds the button meanwhile', async (_, options, busy) => {
+  const { press, presses, state } = openGuard();
+  press(options);
+  const seen: boolean[] = [];
+  await phone.advance(600_000);
+  seen.push(state().busy);
+  presses[0]!.startLimit();
+  for (const ms of [89_999, 1]) {
+    await phone.advance(ms);
+    seen.push(state().busy);
+  }
+  expect(seen).toEqual(busy);
 });

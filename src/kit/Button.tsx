@@ -76,11 +76,13 @@ export interface IconButtonProps extends Press {
   icon: IconName;
   /** Read out in place of the icon. */
   label: string;
+  /** In the corner: how many filters are set. */
+  badge?: number;
   className?: string;
 }
 
 /** At the end of a page header, a field or a row. */
-export function IconButton({ icon, label, busy = false, disabled, onClick, className }: IconButtonProps) {
+export function IconButton({ icon, label, badge, busy = false, disabled, onClick, className }: IconButtonProps) {
   return (
     <button
       type="button"
@@ -90,6 +92,7 @@ export function IconButton({ icon, label, busy = false, disabled, onClick, class
       onClick={press(onClick)}
     >
       <Icon name={busy ? 'waiting' : icon} size={22} />
+      {badge !== undefined && <span className="badge">{badge}</span>}
     </button>
   );
 }

@@ -96,7 +96,7 @@ export function ListCard({
       {(reference || dateTime) && (
         <p className={`row-card__meta cut${breakdown.length > 0 ? ' row-card__meta--ruled' : ''}`}>
           {reference && (
-            <b id={`${name}reference`} className="num">
+            <b id={`${name}reference`} className="num" data-zuvi-brut="">
               {reference}
             </b>
           )}

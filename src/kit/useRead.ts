@@ -31,6 +31,8 @@ export interface Read<T> {
   readAt: number | null;
   /** Reads again. Gives the answer, or null when that failed. */
   refresh: () => Promise<T | null>;
+  /** Shows what was just written there. A read that is running was asked for before that: it starts anew. */
+  change: (update: (data: T) => T) => void;
 }
 
 /** Reads when the page first shows, then on `refresh`. Only the answer of the latest read counts. */
@@ -65,10 +67,18 @@ export function useRead<T>(options: ReadOptions<T>): Read<T> {
   }, [of, refresh]);
 
   const { of: _, ...state } = stored.of === of ? stored : unread(options);
-  return { ...state, refresh };
+  const isReading = useLatest(state.reading);
+  const change = useCallback(
+    (update: (data: T) => T) => {
+      setStored((before) => (before.data === undefined ? before : { ...before, data: update(before.data) }));
+      if (isReading.current) void refresh();
+    },
+    [isReading, refresh],
+  );
+  return { ...state, refresh, change };
 }
 
-type Stored<T> = Omit<Read<T>, 'refresh'> & { of: string };
+type Stored<T> = Omit<Read<T>, 'refresh' | 'change'> & { of: string };
 
 const unread = <T>({ of, known }: ReadOptions<T>): Stored<T> => ({
   of,

@@ -2,16 +2,28 @@
  * The raw storage of the write markers: who is about to record something leaves a text here first, so that an
  * interruption cannot make the phone forget it. What the texts say is the journal's business.
  */
-import { platform } from './platform';
+import { platform, type Stop } from './platform';
 import { safely } from './safely';
 
 export const PREFIXE_MARQUE_ECRITURE = 'zuvi.mobile.ecriture.';
+
+/** The pending orders, which the pages of orders keep in this storage too. */
+export const PREFIXE_BON_EN_ATTENTE = 'zuvi.mobile.order.pending';
 
 /** A marker older than this is forgotten: 12 h. */
 export const DUREE_MARQUE_ECRITURE = 43_200_000;
 
 /** Serves while the phone refuses its storages. */
 const inMemory = new Map<string, string>();
+
+/**
+ * The markers that this run of the application has written in the last 12 h. A timer counts them: a phone whose clock was
+ * wrong gets the right time when it goes online, just when it sends.
+ */
+const young = new Map<string, Stop>();
+
+export const isMarkerPast = (key: string, creeLe: number): boolean =>
+  !young.has(key) && platform.now() - creeLe > DUREE_MARQUE_ECRITURE;
 
 export function lireMarqueEcriture(key: string): string | null {
   const copies = [safely(() => platform.session.read(key)), inMemory.get(key), safely(() => platform.local.read(key))];
@@ -22,6 +34,11 @@ export function lireMarqueEcriture(key: string): string | null {
 /** `durable`: the text outlives the application, as phones end it in the background. */
 export function poserMarqueEcriture(key: string, text: string, durable = readFacts(text).envoye === true): void {
   inMemory.set(key, text);
+  young.get(key)?.();
+  young.set(
+    key,
+    platform.after(DUREE_MARQUE_ECRITURE, () => young.delete(key)),
+  );
   safely(() => {
     // A full storage refuses the new text: the older one must not be read in place of the one in memory.
     platform.session.remove(key);
@@ -33,6 +50,8 @@ export function poserMarqueEcriture(key: string, text: string, durable = readFac
 
 export function effacerMarqueEcriture(key: string): void {
   inMemory.delete(key);
+  young.get(key)?.();
+  young.delete(key);
   safely(() => platform.session.remove(key));
   safely(() => platform.local.remove(key));
 }
@@ -43,10 +62,10 @@ export function hasEcritureInDoubt(): boolean {
     const facts = readFacts(lireMarqueEcriture(key));
     const { envoye, creeLe } = facts;
     if (typeof creeLe !== 'number') return false;
-    const estPassee = platform.now() - creeLe > DUREE_MARQUE_ECRITURE;
+    const isPast = isMarkerPast(key, creeLe);
     // Its form may never be opened again, and nothing else would remove it from the lasting storage.
-    if (estPassee && !isHalfDone(facts)) effacerMarqueEcriture(key);
-    return envoye === true && !estPassee;
+    if (isPast && !isHalfDone(facts)) effacerMarqueEcriture(key);
+    return envoye === true && !isPast;
   });
 }
 
@@ -55,15 +74,16 @@ export const isHalfDone = ({ etapes, extra }: { etapes?: unknown; extra?: { requ
   Array.isArray(etapes) && etapes.length > 0 && Boolean(extra?.requetes);
 
 /** The phone is handed over: nothing of its writes remains. */
-export const forgetAllMarkers = () => markerKeys().forEach(effacerMarqueEcriture);
+export const forgetAllMarkers = () =>
+  [...markerKeys(), ...markerKeys(PREFIXE_BON_EN_ATTENTE)].forEach(effacerMarqueEcriture);
 
-function markerKeys(): string[] {
+function markerKeys(prefix = PREFIXE_MARQUE_ECRITURE): string[] {
   const all = [
     ...inMemory.keys(),
     ...(safely(() => platform.session.keys()) ?? []),
     ...(safely(() => platform.local.keys()) ?? []),
   ];
-  return [...new Set(all)].filter((key) => key.startsWith(PREFIXE_MARQUE_ECRITURE));
+  return [...new Set(all)].filter((key) => key.startsWith(prefix));
 }
 
 function readFacts(text: string | null): { envoye?: unknown; creeLe?: unknown; etapes?: unknown; extra?: object } {

@@ -13,7 +13,7 @@ async function start(phone: TestPhone) {
     ...(await import('./apiRequest')),
     ...(await import('./account')),
     ...(await import('../journal/marker')),
-    ...(await import('../journal/given')),
+    ...(await import('../journal/record')),
     ...(await import('./etatWifi')),
     ...(await import('./pontLan')),
     ...(await import('./relay')),
@@ -86,25 +86,28 @@ test.each(['internet', 'wifi'] as const)(
 
     const slip = business.collection<Slip>('settlement_slips').rows()[0]!;
     const party = { clientId: slip.clientId, clientName: slip.clientName };
+    link.holdEcriture({ type: 'paiement', id: slip.id });
     const pay = () =>
-      link.envoyerUneFois('paiement', slip.id, {
-        contenu: { amount: 50_000 },
-        verifier: (_content, { id }) => link.paiementPresent(id),
-        envoyer: (key) =>
+      link.recordDocument('paiement', slip.id, {
+        entry: { signature: '50000' },
+        find: (_, { id }) => link.paiementPresent(id),
+        send: (key, { id }) =>
           link.apiRequest('/_operations/settlement-add-payment', {
             method: 'POST',
             idempotencyKey: key,
             body: {
               slipId: slip.id,
-              payment: { id: link.lireEcriture('paiement', slip.id)!.id, type: 'payment', amount: 50_000, ...party },
+              payment: { id, type: 'payment', amount: 50_000, ...party },
               treasuryId: 'T1',
               movementDescription: `Paiement ${slip.number}`,
             },
           }),
       });
+    // Nobody can tell at first what became of it.
     business.levers.loseNextAnswer({ path: 'settlement-add-payment', after: true });
+    business.levers.refuseNext({ path: '/payments/', status: 503 });
     await expect(pay()).rejects.toMatchObject({ peutEtreEnregistre: true });
-    expect(await pay()).toMatchObject({ issue: 'deja-ecrite', message: link.MSG_DEJA_ENREGISTREE });
+    expect(await pay()).toMatchObject({ outcome: 'same' });
 
     const found = (name: string, where: Record<string, unknown>) => business.collection(name).query({ where });
     expect(found('payments', { settlementSlipId: slip.id, amount: 50_000 })).toHaveLength(1);

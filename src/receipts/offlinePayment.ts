@@ -55,7 +55,9 @@ export interface ReconciliationAttempt {
   retrouveeAuServeur?: boolean;
 }
 
-export type AttemptPart = 'product' | 'packaging' | 'round';
+/** In the order in which they are sent. */
+export const ATTEMPT_PARTS = ['product', 'packaging', 'round'] as const;
+export type AttemptPart = (typeof ATTEMPT_PARTS)[number];
 
 /** A small remainder that goes into a cash box as a rounding gain. */
 export interface ArrondiReste {
@@ -101,6 +103,20 @@ export const signedRemainder = ({ amount, reconciledAmount }: OfflinePayment): n
 export function creditReceipt(receipt: OfflinePayment, credit: number): OfflinePayment {
   const credited = { ...receipt, reconciledAmount: roundToCent(toNumber(receipt.reconciledAmount) + credit) };
   return { ...credited, status: signedRemainder(credited) <= 0 ? 'reconciled' : 'pending' };
+}
+
+type PartsOfAttempt = Pick<ReconciliationAttempt, 'nuAmount' | 'embAmount' | 'isRounding' | 'roundNu' | 'roundEmb'>;
+
+/** The parts of which an attempt consists. */
+export function partsDeTentative({
+  nuAmount,
+  embAmount,
+  isRounding,
+  roundNu,
+  roundEmb,
+}: PartsOfAttempt): AttemptPart[] {
+  const holds = { product: nuAmount > 0, packaging: embAmount > 0, round: isRounding && (roundNu || roundEmb) };
+  return ATTEMPT_PARTS.filter((part) => holds[part]);
 }
 
 export const getSendingReconciliation = ({ reconciliations }: OfflinePayment): ReconciliationAttempt | null =>

@@ -13,6 +13,7 @@ import {
   roundingTerms,
   splitRemainder,
   TERMS_TO_READ,
+  type TypedAmounts,
 } from './reconciliationForm';
 
 beforeEach(() => void fixerSeuilPetitsRestes(null));
@@ -133,7 +134,7 @@ describe('a small gap between slip and receipt', () => {
 });
 
 describe('a part of the receipt', () => {
-  test.each<[string, number, CandidateSlip, { nu: number; emb: number }, string]>([
+  test.each<[string, number, CandidateSlip, TypedAmounts, string]>([
     ['nothing', 1_000, owing(500, 500), { nu: 0, emb: 0 }, 'Rapprocher 0 Ar (off)'],
     ['leaves 30 on the receipt', 1_000, owing(5_000), { nu: 970, emb: 0 }, 'Rapprocher 970 Ar (off)'],
     ['leaves 20 on the slip', 1_000, owing(870), { nu: 850, emb: 0 }, 'Rapprocher 850 Ar (off)'],
@@ -147,14 +148,14 @@ describe('a part of the receipt', () => {
   test('is split over the parts: the other field takes what is left', () => {
     const of = (amount: number, slip: CandidateSlip) => firstAmounts(receipt('A', { amount }), slip);
     expect(of(10_000, owing(7_000, 5_000))).toEqual({ nu: 7_000, emb: 3_000 });
-    expect(of(10_000, owing(12_000, 5_000))).toEqual({ nu: 10_000, emb: 0 });
+    expect(of(10_000, owing(12_000, 5_000))).toEqual({ nu: 10_000, emb: '' });
 
     const form = reconciliationForm(state(10_000, owing(7_000, 5_000)));
-    const enter = (part: 'nu' | 'emb', text: string) => enterPart(part, text, form);
-    expect(enter('nu', '6000')).toEqual({ amounts: { nu: 6_000, emb: 4_000 }, texts: { nu: '6 000', emb: '4 000' } });
-    expect(enter('nu', '8000').texts).toEqual({ nu: '7 000', emb: '3 000' });
-    expect(enter('emb', '').texts).toEqual({ nu: '7 000', emb: '' });
-    expect(enter('emb', '4999,').texts).toEqual({ nu: '5 001', emb: '4 999,' });
+    expect(enterPart('nu', 6_000, form)).toEqual({ nu: 6_000, emb: 4_000 });
+    expect(enterPart('nu', 8_000, form)).toEqual({ nu: 7_000, emb: 3_000 });
+    expect(enterPart('emb', '', form)).toEqual({ nu: 7_000, emb: '' });
+    expect(enterPart('emb', 4_999.5, form)).toEqual({ nu: 5_000.5, emb: 4_999.5 });
+    expect(enterPart('emb', 0, form)).toEqual({ nu: 7_000, emb: 0 });
   });
 });
 

@@ -1,4 +1,3 @@
-import { formatMontant, parseMontant, saisieMontant } from '../kit/amount';
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriaryCentimes as amount, formatNombre } from '../kit/formats';
 import type { CompanySettings, ServerHealth } from '../kit/reads';
@@ -50,7 +49,7 @@ export interface ReconciliationFormState {
   slip: CandidateSlip;
   /** The customer has another slip to pay. */
   hasOtherSlip: boolean;
-  typed: PartAmounts;
+  typed: TypedAmounts;
   treasury: Pick<Treasury, 'currency'> | undefined;
   terms: RoundingTerms;
   online: boolean;
@@ -62,6 +61,8 @@ export interface ReconciliationForm {
   remainder: number;
   due: PartAmounts;
   max: PartAmounts;
+  /** What is entered for each part. */
+  paid: PartAmounts;
   total: number;
   /** Left on the receipt afterwards. */
   rest: number;
@@ -97,13 +98,13 @@ export interface Settlement extends Split {
 
 export function reconciliationForm(state: ReconciliationFormState): ReconciliationForm {
   const figures = workOut(state);
-  const { remainder, due, max, total, rest, settles, waiting, refusal } = figures;
-  const { treasury, typed, online, busy } = state;
+  const { remainder, due, max, paid, total, rest, settles, waiting, refusal } = figures;
+  const { treasury, online, busy } = state;
   const withinLimits =
-    typed.nu <= max.nu + 0.005 && typed.emb <= max.emb + 0.005 && total <= roundToCent(remainder + 0.005);
+    paid.nu <= max.nu + 0.005 && paid.emb <= max.emb + 0.005 && total <= roundToCent(remainder + 0.005);
   const sendable = settles || (total > 0 && withinLimits && !refusal && !waiting);
   return {
-    ...{ remainder, due, max, total, rest, waiting, refusal },
+    ...{ remainder, due, max, paid, total, rest, waiting, refusal },
     settlement: settles ? settlementOf(state, figures) : null,
     restNote:
       rest > 0 && !settles && !refusal && !waiting
@@ -128,35 +129,29 @@ export const candidateSlips = <Slip extends CandidateSlip & Pick<SettlementSlip,
 
 const timeOf = ({ date }: CandidateSlip) => Date.parse(date ?? '') || 0;
 
+/** What stands in the fields for the two parts; the empty text for an empty one. */
+export type TypedAmounts = Record<keyof PartAmounts, number | ''>;
+
 /** What a chosen slip fills in: the goods first, then the packaging. */
-export function firstAmounts(receipt: OfflinePayment, slip: CandidateSlip): PartAmounts {
+export function firstAmounts(receipt: OfflinePayment, slip: CandidateSlip): TypedAmounts {
   const due = dueOf(slip);
   const remainder = resteARapprocher(receipt);
   const nu = Math.min(remainder, due.nu);
-  return { nu, emb: Math.min(roundToCent(remainder - nu), due.emb) };
+  return { nu: nu || '', emb: Math.min(roundToCent(remainder - nu), due.emb) || '' };
 }
 
-/** What both fields hold once the text of one has changed: the other takes what is left, as far as its part owes it. */
+/** Both fields once one was typed in: the other takes what is left, as far as its part owes it. */
 export function enterPart(
   part: keyof PartAmounts,
-  text: string,
+  typed: number | '',
   { max, remainder }: Pick<ReconciliationForm, 'max' | 'remainder'>,
-): { amounts: PartAmounts; texts: Record<keyof PartAmounts, string> } {
-  const other = part === 'nu' ? 'emb' : 'nu';
-  const entered = parseMontant(text);
-  const own = Math.min(entered, max[part]);
-  const rest = Math.min(max[other], roundToCent(remainder - own));
-  return {
-    amounts: { [part]: own, [other]: rest } as unknown as PartAmounts,
-    texts: {
-      [part]: entered > max[part] ? formatMontant(own) : saisieMontant(text),
-      [other]: amountText(rest),
-    } as Record<keyof PartAmounts, string>,
-  };
+): TypedAmounts {
+  const own = typed && Math.min(typed, max[part]);
+  const left = roundToCent(remainder - toNumber(own));
+  return part === 'nu'
+    ? { nu: own, emb: Math.min(max.emb, left) || '' }
+    : { nu: Math.min(max.nu, left) || '', emb: own };
 }
-
-/** The text of a field that nobody is typing in. */
-export const amountText = (value: number): string => (value > 0 ? formatMontant(value) : '');
 
 // ---------- Amounts ----------
 
@@ -168,7 +163,8 @@ function workOut({ receipt, slip, typed, treasury, terms, online }: Reconciliati
   const due = dueOf(slip);
   const totalDue = roundToCent(due.nu + due.emb);
   const gap = roundToCent(totalDue - remainder);
-  const total = roundToCent(typed.nu + typed.emb);
+  const paid = { nu: toNumber(typed.nu), emb: toNumber(typed.emb) };
+  const total = roundToCent(paid.nu + paid.emb);
   const rest = Math.max(0, roundToCent(remainder - total));
   const threshold = seuilArrondi(setting);
 
@@ -183,7 +179,20 @@ function workOut({ receipt, slip, typed, treasury, terms, online }: Reconciliati
   const isPaidRounded =
     setting.enabled && !wholeCurrency && !overpaid && rounded !== totalDue && Math.abs(remainder - rounded) < 0.5;
   return {
-    ...{ remainder, due, totalDue, gap, total, rest, overpaid, wholeCurrency, isRoundable, isPaidRounded, settles },
+    ...{
+      remainder,
+      due,
+      totalDue,
+      gap,
+      paid,
+      total,
+      rest,
+      overpaid,
+      wholeCurrency,
+      isRoundable,
+      isPaidRounded,
+      settles,
+    },
     max: { nu: Math.min(due.nu, remainder), emb: Math.min(due.emb, remainder) },
     refusal: mayRound && reading === 'ok' && accepted === true && !settles ? objection : undefined,
     waiting:
@@ -195,7 +204,7 @@ function workOut({ receipt, slip, typed, treasury, terms, online }: Reconciliati
   };
 }
 
-const dueOf = ({ nuBalance, embBalance }: CandidateSlip): PartAmounts => ({
+export const dueOf = ({ nuBalance, embBalance }: CandidateSlip): PartAmounts => ({
   nu: Math.max(0, roundToCent(toNumber(nuBalance))),
   emb: Math.max(0, roundToCent(toNumber(embBalance))),
 });

@@ -1,10 +1,12 @@
 import { roundToCent, toNumber } from '../kit/cents';
 import { platform } from '../link/platform';
 import {
+  ATTEMPT_PARTS,
   type AttemptPart,
   creditReceipt,
   hasSendingReconciliation,
   type OfflinePayment,
+  partsDeTentative,
   type ReconciliationAttempt,
   resteARapprocher,
   signedRemainder,
@@ -55,24 +57,16 @@ export const setReconciliationRepere = (receiptId: string, sessionId: string, id
     return { ...attempt, repere: [...new Set(ids.map(String))] };
   });
 
-const PARTS: readonly AttemptPart[] = ['product', 'packaging', 'round'];
-
-export function hasPart(attempt: ReconciliationAttempt, part: AttemptPart): boolean {
-  if (part === 'product') return attempt.nuAmount > 0;
-  if (part === 'packaging') return attempt.embAmount > 0;
-  return Boolean(attempt.isRounding && (attempt.roundNu || attempt.roundEmb));
-}
-
 /** When the part was last sent. An attempt without markers may have sent all its parts as it started. */
 export function envoiDeRapprochement(attempt: ReconciliationAttempt, part: AttemptPart): string | undefined {
   if (attempt.envois) return attempt.envois[part];
-  return hasPart(attempt, part) ? attempt.reconciledAt : undefined;
+  return partsDeTentative(attempt).includes(part) ? attempt.reconciledAt : undefined;
 }
 
 /** Before a part is sent; without a time, or with the one before, when it surely did not arrive. */
 export const setReconciliationEnvoi = (receiptId: string, sessionId: string, part: AttemptPart, time?: string) =>
   changeAttempt(receiptId, sessionId, (attempt) => {
-    const markers = PARTS.map((each) => [each, envoiDeRapprochement(attempt, each)]);
+    const markers = ATTEMPT_PARTS.map((each) => [each, envoiDeRapprochement(attempt, each)]);
     return { ...attempt, envois: { ...Object.fromEntries(markers), [part]: time } };
   });
 

@@ -3,17 +3,13 @@
 import { findOut, paiementPresent, post, type StoredRecord, textOf } from '../journal/verifierEnregistrement';
 import { roundToCent, toNumber } from '../kit/cents';
 import { documentsDansBordereau } from '../slips/documentsOnSlip';
+import { type AttemptPart, partsDeTentative, type ReconciliationAttempt } from './offlinePayment';
 
-/** What an attempt to settle a part of an offline receipt on a slip should have recorded. */
-interface ReconciliationAttempt {
-  sessionId: string;
-  slipId: string;
-  nuAmount: number;
-  embAmount: number;
-  isRounding?: boolean;
-  roundNu?: number;
-  roundEmb?: number;
-}
+/** What an attempt should have recorded. */
+type ExpectedRecords = Pick<
+  ReconciliationAttempt,
+  'sessionId' | 'slipId' | 'nuAmount' | 'embAmount' | 'isRounding' | 'roundNu' | 'roundEmb'
+>;
 
 export interface ConstatRapprochement {
   verdict: 'enregistree' | 'absente' | 'partielle' | 'inconnue';
@@ -24,13 +20,13 @@ export interface ConstatRapprochement {
   incertain: boolean;
 }
 
-export async function verdictRapprochement(attempt: ReconciliationAttempt): Promise<ConstatRapprochement> {
-  const { sessionId, slipId, nuAmount, embAmount, isRounding, roundNu, roundEmb } = attempt;
-  const expected = [nuAmount > 0, embAmount > 0, Boolean(isRounding && (roundNu || roundEmb))] as const;
+export async function verdictRapprochement(attempt: ExpectedRecords): Promise<ConstatRapprochement> {
+  const { sessionId, slipId } = attempt;
+  const parts = partsDeTentative(attempt);
   const [nu, emb, rounding] = await Promise.all([
-    expected[0] && paiementPresent(`${sessionId}_product`),
-    expected[1] && paiementPresent(`${sessionId}_packaging`),
-    expected[2] && documentsDansBordereau(slipId, `${sessionId}_round`),
+    parts.includes('product') && paiementPresent(`${sessionId}_product`),
+    parts.includes('packaging') && paiementPresent(`${sessionId}_packaging`),
+    parts.includes('round') && documentsDansBordereau(slipId, `${sessionId}_round`),
   ]);
   const findings = [nu, emb, rounding];
   const found = findings.filter(Boolean).length;
@@ -38,7 +34,7 @@ export async function verdictRapprochement(attempt: ReconciliationAttempt): Prom
   let verdict: ConstatRapprochement['verdict'] = 'partielle';
   if (incertain) verdict = 'inconnue';
   else if (found === 0) verdict = 'absente';
-  else if (found === expected.filter(Boolean).length) verdict = 'enregistree';
+  else if (found === parts.length) verdict = 'enregistree';
   return {
     verdict,
     nuEnregistre: nu === true,
@@ -47,6 +43,9 @@ export async function verdictRapprochement(attempt: ReconciliationAttempt): Prom
     incertain,
   };
 }
+
+export const partEnregistree = (found: ConstatRapprochement, part: AttemptPart): boolean =>
+  ({ product: found.nuEnregistre, packaging: found.embEnregistre, round: found.arrondiEnregistre })[part];
 
 /** A payment of a reconciliation, found at the server. */
 export interface PaiementRetrouve {

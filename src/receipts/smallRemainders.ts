@@ -78,6 +78,23 @@ export function raisonBlocagePetitsRestes({ reglage, capacite, caisses }: SmallR
   return null;
 }
 
+/** What the receipts page offers: remainders to settle, and others to note as counted. */
+export function offeredRemainders(
+  receipts: readonly OfflinePayment[],
+  context: SmallRemainderContext | null,
+  user: Pick<MobileUser, 'id' | 'role'> | null,
+  warehouseId: string | null,
+): { aSolder: OfflinePayment[]; aClasser: OfflinePayment[] } {
+  const { reglage, classement, caisses } = context ?? {};
+  if (!context || reglage?.enabled === false) return { aSolder: [], aClasser: [] };
+  const eligible = petitsRestesEligibles(receipts);
+  const inCents = caisses ? planPetitsRestes(eligible, caisses, user, warehouseId).aCentimes : [];
+  return {
+    aSolder: eligible.filter(({ id }) => !inCents.includes(id)),
+    aClasser: classement && reglage ? restesComptesAClasser(receipts).filter(resteSousSeuil) : [],
+  };
+}
+
 // ---------- Which cash box takes each ----------
 
 export interface SmallRemainderPlan {

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import type { DeliveryZone } from '../customers/clientRecord';
 import { ActionSheetItem } from '../kit/ActionSheetItem';
 import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
@@ -11,7 +12,7 @@ import { Name, Num } from '../kit/Num';
 import { SearchField } from '../kit/SearchField';
 import { correspondRecherche, normaliserRecherche } from '../kit/search';
 import type { AgendaCommands } from './AgendaSlipCard';
-import { type DeliveryZone, NO_ZONE } from './recoveryAgenda';
+import { NO_ZONE } from './recoveryAgenda';
 import { SlipSubject } from './SlipSubject';
 import type { ServerSlip } from './slipRecord';
 

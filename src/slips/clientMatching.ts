@@ -1,8 +1,9 @@
 /** Which customer a slip belongs to, and in which warehouses it is seen. */
+
+import type { Client } from '../customers/clientRecord';
 import { parseList, recordsOf } from '../kit/recordValues';
 import { remembered } from '../kit/remembered';
 import type { ServerSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
 
 type Customer = Pick<ServerSlip, 'clientId' | 'clientName'>;
 

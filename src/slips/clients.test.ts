@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { createPhone } from '../../tests/support/phone';
 import { invoice } from '../../tests/support/slipDocuments';
+import type { Client } from '../customers/clientRecord';
 import { installPlatform } from '../link/platform';
 import {
   bordereauDansEntrepot,
@@ -11,7 +12,6 @@ import {
 } from './clientMatching';
 import { clientsDirectoryForWarehouse, readClientsDirectory, saveClientsDirectory } from './clientsDirectory';
 import type { SettlementSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
 
 const client = (id: unknown, name: string, fields: Partial<Client> = {}) => ({ id, name, ...fields }) as Client;
 

@@ -2,11 +2,12 @@
  * A copy of the customer list on the phone, so that a cash receipt can be entered for a customer while the server
  * computer cannot be reached. It outlives sessions and restarts.
  */
+
+import type { Client } from '../customers/clientRecord';
 import { sortByName } from '../kit/nameOrder';
 import { recordsOf } from '../kit/recordValues';
 import { platform } from '../link/platform';
 import { clientWarehouseIds } from './clientMatching';
-import type { Client } from './slipsCustomer';
 
 const KEY = 'zuvi.mobile.clientsDirectory';
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
+import type { Client } from '../customers/clientRecord';
 import { buildClientIndex } from './clientMatching';
 import { groupSlipsByDueDate, makeDueOf, slipDueSummary, sortOverdueSlips } from './dueDates';
 import type { SettlementSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
 
 const TODAY = '2024-03-10';
 const clients: Client[] = [

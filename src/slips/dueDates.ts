@@ -1,10 +1,11 @@
 /** When a slip falls due, from its customer's payment terms, and how late it is. Days are `YYYY-MM-DD` texts. */
+
+import type { Client } from '../customers/clientRecord';
 import { toNumber } from '../kit/cents';
 import { addDaysToDayKey, daysBetween, localDayKey, toDateKey } from '../kit/days';
 import { platform } from '../link/platform';
 import { buildClientIndex, type ClientIndex, findSlipClient } from './clientMatching';
 import type { ServerSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
 
 export interface DueInfo {
   /** "" when it cannot be worked out. */

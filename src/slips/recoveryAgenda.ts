@@ -1,3 +1,4 @@
+import type { Client, DeliveryZone } from '../customers/clientRecord';
 import { roundToCent, toNumber } from '../kit/cents';
 import { localDayKey } from '../kit/days';
 import { formatDate, parseDateParts } from '../kit/formats';
@@ -8,18 +9,10 @@ import { buildClientIndex } from './clientMatching';
 import { type DueInfo, groupSlipsByDueDate } from './dueDates';
 import { slipMatchesSearch } from './slipList';
 import type { ServerSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
 
 /** What a collector plans his days by: which slips fall due, which are late, and how much of today's is collected. */
 
 // --- Delivery zones ---
-
-export interface DeliveryZone {
-  id: string;
-  name: string;
-  sortOrder?: number | null;
-  deletedAt?: string | null;
-}
 
 /** Stands in a selection for the slips without a zone. */
 export const NO_ZONE = '__none__';
@@ -28,7 +21,7 @@ export const NO_ZONE = '__none__';
 export const zonesInOrder = (answer: unknown): DeliveryZone[] =>
   recordsOf<DeliveryZone>(answer)
     .filter(({ deletedAt }) => !deletedAt)
-    .sort((a, b) => toNumber(a.sortOrder) - toNumber(b.sortOrder) || nameOrder().compare(a.name, b.name));
+    .sort((a, b) => toNumber(a.sortOrder) - toNumber(b.sortOrder) || nameOrder().compare(a.name ?? '', b.name ?? ''));
 
 const zoneFinder =
   (clients: readonly Client[]) =>

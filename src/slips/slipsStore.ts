@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import type { Client } from '../customers/clientRecord';
 import { nameOrder } from '../kit/nameOrder';
 import { recordPath } from '../kit/reads';
 import { recordsOf } from '../kit/recordValues';
@@ -13,7 +14,6 @@ import { saveClientsDirectory } from './clientsDirectory';
 import { soldesBordereau } from './slipBalances';
 import { rankNames, sortSlips } from './slipList';
 import { normalizeSlip, normalizeSlips, SEUIL_PETIT_SOLDE, type ServerSlip, type SettlementSlip } from './slipRecord';
-import type { Client } from './slipsCustomer';
 import { loadSplitRuleSince } from './splitRuleSetting';
 
 /**
@@ -238,10 +238,11 @@ async function completeBalances(current: Session, slips: readonly ServerSlip[]):
   return slips.map((slip) => (hasBalances(slip) ? slip : withBalances(slip, since)));
 }
 
-const hasBalances = ({ nuBalance, embBalance }: ServerSlip): boolean =>
+export const hasBalances = ({ nuBalance, embBalance }: ServerSlip): boolean =>
   typeof nuBalance === 'number' && typeof embBalance === 'number';
 
-function withBalances(serverSlip: ServerSlip, since: number | null): SettlementSlip {
+/** Works the balances out that the server computer has not cached. */
+export function withBalances(serverSlip: ServerSlip, since: number | null): SettlementSlip {
   const slip = normalizeSlip(serverSlip);
   const { nu, emb } = soldesBordereau(slip, since);
   return { ...slip, nuBalance: nu, embBalance: emb };

@@ -43,7 +43,7 @@ export function useCashEntrySend<E extends { amount: number }>(sheet: CashSheet<
         const isTyped = done.outcome !== 'other' && (typed.amount === 0 || kind.same(entry, typed));
         if (isTyped && done.outcome === 'recorded') return press.close();
 
-        const { earlier = entry, sentAt } = 'sentAt' in done ? done : { sentAt: '' };
+        const { earlier = entry, sentAt = '' } = done;
         doubt.fermer();
         if (isTyped) {
           onClear();

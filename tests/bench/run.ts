@@ -8,11 +8,16 @@ import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
 import { measureAgenda } from './agenda';
+import { measureClients } from './clients';
 import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
+import { measureOrders } from './orders';
+import { measureProducts } from './products';
+import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSlips } from './slips';
 import { measureStart } from './start';
+import { measureStock } from './stock';
 import { measureTaps } from './taps';
 
 const MEASUREMENTS = {
@@ -22,6 +27,11 @@ const MEASUREMENTS = {
   slips: measureSlips,
   rows: measureDrawnRows,
   agenda: measureAgenda,
+  clients: measureClients,
+  products: measureProducts,
+  receipts: measureReceipts,
+  orders: measureOrders,
+  stock: measureStock,
 };
 
 const wanted = process.argv.slice(2);

@@ -7,6 +7,11 @@ import type { StartApplication } from './start';
 export interface Sequence {
   /** The phone can also reach the server computer over the Wi-Fi. */
   wifi: boolean;
+  /**
+   * Slow writes arrive whatever has become of their link, the page and the clock: then "not recorded" may turn out untrue, but
+   * nothing may be recorded twice.
+   */
+  late?: boolean;
   events: EventName[];
 }
 
@@ -20,6 +25,7 @@ const presses = {
   'press invoice': (scene) => scene.press('invoice'),
   'press advance': (scene) => scene.press('advance'),
   'press payment': (scene) => scene.press('payment'),
+  'press opening': (scene) => scene.press('opening'),
 } satisfies Events;
 
 const waits = {
@@ -66,6 +72,8 @@ const surroundings = {
   'the phone sleeps for 2 min': (scene) => scene.sleep(2 * MINUTE),
   'the clock is an hour fast': (scene) => scene.setClock(60 * MINUTE),
   'the clock is an hour slow': (scene) => scene.setClock(-60 * MINUTE),
+  'the clock is a day fast': (scene) => scene.setDay(1440 * MINUTE),
+  'the clock is a day slow': (scene) => scene.setDay(-1440 * MINUTE),
   'another user signs in': (scene) => scene.changeUser(),
   'all sign-ins expire': (scene) => scene.business.levers.expireTokens(),
   'all sign-ins end': (scene) => scene.business.levers.endSessions(),
@@ -86,8 +94,11 @@ const events = { ...presses, ...waits, ...writeFaults, ...otherFaults, ...surrou
 export type EventName = keyof typeof events;
 
 /** Plays a sequence on a phone of its own, then lets the storm pass. Gives all that was wrong. */
-export async function play(start: StartApplication, { wifi, events: names }: Sequence): Promise<string[]> {
-  const scene = new Scene(start, wifi);
+export async function play(
+  start: StartApplication,
+  { wifi, late = false, events: names }: Sequence,
+): Promise<string[]> {
+  const scene = new Scene(start, wifi, late);
   await scene.begin();
   for (const name of names) {
     await (events[name] as (scene: Scene) => unknown)(scene);
@@ -107,6 +118,7 @@ const oneOf = <T extends object>(table: T) => fc.constantFrom(...(Object.keys(ta
 
 export const anySequence: fc.Arbitrary<Sequence> = fc.record({
   wifi: fc.boolean(),
+  late: fc.boolean(),
   events: fc.array(
     fc.oneof(
       { weight: 4, arbitrary: oneOf(presses) },

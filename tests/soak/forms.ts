@@ -1,22 +1,33 @@
+import type { Treasury } from '../../dev-server/areas/cashBook';
 import { PAYMENT_PARTS, type PartSums } from '../../src/collection/paymentParts';
 import { openPayment } from '../../src/collection/paymentSession';
 import { watchEarlierSend } from '../../src/journal/earlierSend';
 import { holdEcriture } from '../../src/journal/marker';
-import { entryOf, findOne, type RecordOutcome, recordCashEntry, recordDocument } from '../../src/journal/record';
+import {
+  entryOf,
+  findOne,
+  MSG_VERIFICATION_IMPOSSIBLE,
+  type RecordOutcome,
+  recordCashEntry,
+  recordDocument,
+} from '../../src/journal/record';
 import { recordSteps } from '../../src/journal/recordSteps';
+import { sendVerified } from '../../src/journal/sendVerified';
 import { envoiPrecedentControl } from '../../src/journal/useEnvoiPrecedent';
 import { documentPresent } from '../../src/journal/verifierEnregistrement';
+import { roundToCent } from '../../src/kit/cents';
 import { apiRequest } from '../../src/link/apiRequest';
 import { currentUser } from '../../src/link/session';
 import type { SettlementSlip } from '../../src/slips/slipRecord';
 import {
+  caisseOuverteDepuis,
   mouvementCaisseEnregistre,
   mouvementDeDocumentExiste,
   repereMouvementCaisse,
 } from '../../src/treasury/earlierEntries';
 
 /** The writing sheets of the pages without their fields: each kind of guarded write once. */
-export const forms = { cash, invoice, advance, payment } satisfies Record<string, OpenForm>;
+export const forms = { cash, invoice, advance, payment, opening } satisfies Record<string, OpenForm>;
 export type FormName = keyof typeof forms;
 
 /** `tellOfEarlier`: what the sheet finds out about an earlier send. `typed`: what stands in the fields. */
@@ -39,6 +50,8 @@ export interface Form {
 export interface Entry {
   readonly number: number;
   readonly amount: number;
+  /** Its button was pressed before. */
+  wasPressed: boolean;
 }
 
 /** What a sheet lets its user conclude about an entry. "look": he has to look at what is recorded. */
@@ -181,6 +194,38 @@ function advance(tell: Tell): Form {
   };
 }
 
+/** A cash box is opened: its record shows whether it was. The cents of the fund are the number of the entry. */
+function opening(tell: Tell): Form {
+  const marker = { type: 'ouverture', id: 'T4' };
+  const { type, id } = marker;
+  const release = holdEcriture(marker);
+  return {
+    async press({ number, amount }) {
+      const box = await apiRequest<Treasury>('/treasuries/T4').catch(() => {
+        throw new Error(MSG_VERIFICATION_IMPOSSIBLE);
+      });
+      const { openedAt = null, isOpen, balance } = box;
+      if (!isOpen) {
+        await sendVerified(type, id, {
+          content: { amount },
+          before: openedAt,
+          renewsKey: true,
+          isDone: ({ extra }) => caisseOuverteDepuis('T4', extra?.avantLe),
+          send: (key) =>
+            post('/_operations/treasury-open', key, {
+              treasuryId: 'T4',
+              initialBalance: roundToCent(balance + amount + number / 100),
+            }),
+          neverReceived: NOT_RECEIVED,
+        });
+      }
+      tell(number, isOpen ? 'look' : 'recorded');
+      return true;
+    },
+    end: release,
+  };
+}
+
 /** A customer's payment for both parts of a slip, as its own sheet makes it. */
 function payment(tell: Tell, tellOfEarlier: Tell, typed: () => Entry): Form {
   const customer = { clientId: 'C1', clientName: 'Épicerie Voahirana' };
@@ -194,15 +239,17 @@ function payment(tell: Tell, tellOfEarlier: Tell, typed: () => Entry): Form {
   return {
     isBlocked: () => session.state().doubt !== null,
     checkAgain: () => void session.verifierEnvoiPaiementPrecedent(),
-    async press({ number }) {
-      // Its own amounts tell the user whether a recorded part belongs to this payment.
+    async press({ number, wasPressed }) {
+      // Its own amounts tell the user whether a recorded part belongs to this payment. What he has begun he finishes: another
+      // part of it may still be on its way.
       const amount = 1000 + number;
-      if (Object.values(session.state().recorded).some((earlier) => earlier !== amount)) session.startAnew();
+      const isOther = Object.values(session.state().recorded).some((earlier) => earlier !== amount);
+      if (isOther && !wasPressed) session.startAnew();
       const amounts: PartSums = { product: amount, packaging: amount };
       for (const part of PAYMENT_PARTS) if (session.state().recorded[part]) delete amounts[part];
       const order = { method: 'cash', treasuryId: 'T2', reference: String(number), plan: null, remainder: 0 } as const;
       const isDone = await session.pay({ ...order, amounts });
-      tell(number, isDone ? 'recorded' : 'look');
+      tell(number, isDone && !(isOther && wasPressed) ? 'recorded' : 'look');
       return isDone;
     },
     end,

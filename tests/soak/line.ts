@@ -9,9 +9,10 @@ export type Target = 'write' | 'check' | 'renewal';
 export type Fault = 'slow' | ((levers: Levers, path: string) => void);
 
 const SLOW_MS = 70_000;
+const LATE_MS = 240_000;
 
-/** The way to a business, with what the next requests meet on it. */
-export function createLine(business: Business, clock: Clock) {
+/** The way to a business, with what the next requests meet on it. `late`: they arrive whatever has become of their link. */
+export function createLine(business: Business, clock: Clock, late: boolean) {
   const next: Record<Target, Fault[]> = { write: [], check: [], renewal: [] };
   const travelling = new Set<(arrives: boolean) => void>();
   /** Entries that were sent in one user's name and came in another's. */
@@ -19,8 +20,8 @@ export function createLine(business: Business, clock: Clock) {
 
   const travel = () =>
     new Promise<boolean>((end) => {
-      travelling.add(end);
-      clock.after(SLOW_MS, () => end(true));
+      if (!late) travelling.add(end);
+      clock.after(late ? LATE_MS : SLOW_MS, () => end(true));
     });
 
   /** A request that outlives its user's session must not be recorded in the next one's name. */
@@ -61,5 +62,5 @@ export function createLine(business: Business, clock: Clock) {
 function targetOf({ path, headers = {} }: Envelope): Target | undefined {
   if (headers['x-zuvi-idempotency-key']) return 'write';
   if (path.endsWith('/auth/refresh')) return 'renewal';
-  return /treasury_movements|supplier_documents|salary_advances|payments/.test(path) ? 'check' : undefined;
+  return /treasuries|treasury_movements|supplier_documents|salary_advances|payments/.test(path) ? 'check' : undefined;
 }

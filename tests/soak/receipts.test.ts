@@ -1,118 +1,234 @@
 import fc from 'fast-check';
 import { beforeAll, expect, test } from 'vitest';
+import type { Clock } from '../../dev-server/area';
+import { createBusiness } from '../../dev-server/core';
+import type { Levers } from '../../dev-server/levers';
+import { PRACTICE_SECRET } from '../../dev-server/settings';
+import { STORAGE_KEYS } from '../../src/link/keys';
+import { contradictions } from '../support/books';
+import { connectPhone } from '../support/business';
 import type { Fate } from '../support/database';
-import { createPhone } from '../support/phone';
-import { attempt, receipt } from '../support/receipts';
+import { createPhone, type TestPhone } from '../support/phone';
+import { receipt } from '../support/receipts';
 import { bundle } from './bundle';
+import { startPageLife } from './pageLife';
 
-type Application = typeof import('./receiptStore');
+type Application = typeof import('./collector');
 
 let start: Awaited<ReturnType<typeof bundle<Application>>>;
 beforeAll(async () => {
-  start = await bundle<Application>('receiptStore.ts');
+  start = await bundle<Application>('collector.ts');
 });
+
+const MINUTE = 60_000;
+/** By then every request has arrived or is lost. */
+const CALM_MS = 10 * MINUTE;
+
+/** What can become of the next write. */
+const faults = {
+  'is lost': (levers) => levers.loseNextAnswer({ ...WRITE, after: false }),
+  'loses its answer': (levers) => levers.loseNextAnswer(WRITE),
+  'is refused': (levers) => levers.refuseNext({ ...WRITE, error: 'La caisse est fermée.' }),
+  'arrives after 1 min': (levers) => levers.delayNext({ ...WRITE, ms: MINUTE, before: true }),
+  'arrives after 9 min': (levers) => levers.delayNext({ ...WRITE, ms: 9 * MINUTE, before: true }),
+  'is answered after 40 s': (levers) => levers.delayNext({ ...WRITE, ms: 40_000 }),
+  'cannot be checked': (levers) => levers.refuseNext({ path: '/api/payments/', status: 503, times: 2 }),
+} satisfies Record<string, (levers: Levers) => void>;
+const WRITE = { path: '/_operations/settlement-' };
 
 /** What happens to a collector, one after the other. */
 type Event =
-  | { does: 'save' | 'save another' | 'settle' }
+  | { does: 'save' | 'save another' | 'settle' | 'abandon' | 'close' | 'look' }
   | { does: 'wait'; ms: number }
-  | { does: 'end'; lostMs: number; landing: boolean };
+  | { does: 'end'; lostMs: number; landing: boolean }
+  | { does: 'clock'; error: number }
+  | { does: 'fault'; fault: keyof typeof faults };
 
 interface Sequence {
   events: Event[];
-  /** What becomes of the operations of the database, in turn. */
+  /** What becomes of the operations of the phone's database, in turn. */
   fates: Fate[];
 }
 
-/** Plays a sequence on a phone of its own. Gives the receipts that were lost or paid twice. */
+/** Plays a sequence on a phone of its own. Gives the receipts that were lost, or whose money the server computer has wrong. */
 async function play({ events, fates }: Sequence): Promise<string[]> {
   const phone = createPhone();
+  const office = lastingClock(phone);
+  const business = createBusiness({ clock: office.clock });
+  connectPhone(phone, business);
+  await pair(phone, business);
+
+  let clockError = 0;
+  let clockChangedAt = Number.NEGATIVE_INFINITY;
+  let restartedAt = Number.NEGATIVE_INFINITY;
+  /** A start between a send and a change of the clock leaves nothing that tells how long ago that send was. */
+  const calmSince = async (time: number) => {
+    if (phone.now() - time < CALM_MS) await phone.advance(CALM_MS);
+  };
+  const live = () => startPageLife(phone, { clockError: () => clockError, onLinkEnd() {} });
+  let page = live();
+  let app = start(page.platform);
+  await phone.settle();
+  void app.login('recouvre', PRACTICE_SECRET);
+  await phone.advance(10_000);
+
   const saved = new Set<string>();
-  const paid = new Map<string, number>();
-  let operations = 0;
   let entry = 1;
-  let isBusy = false;
-  let app = start(phone.platform);
+  let isSaving = false;
+  let operations = 0;
   phone.database.fate = () => fates[operations++ % fates.length] ?? {};
 
   const save = async () => {
+    if (isSaving) return;
+    isSaving = true;
+    const life = app;
     const id = `OFP_${entry}`;
-    const outcome = await app.keepReceipt(receipt(id));
+    const own = { clientId: 'C3', amount: 30_000, collectedByUserId: 'U-recouvre' };
+    const outcome = await app.keepReceipt(receipt(id, own));
+    if (life !== app) return;
+    isSaving = false;
     if (outcome !== null) return;
     saved.add(id);
     entry++;
   };
-  /** Pays whole receipts at the server computer. An attempt that was cut off is taken for paid. */
-  const settle = async () => {
-    if (!(await app.waitForTakeOver())) return;
-    for (const { id, amount, reconciliations } of app.readOfflinePayments()) {
-      const cutOff = reconciliations.find(({ status }) => status === 'sending');
-      if (cutOff) app.completeReconciliation(id, cutOff.sessionId);
-      const sessionId = `${id}-${reconciliations.length}`;
-      const begun = app.startReconciliation(id, attempt(sessionId, { nuAmount: amount, embAmount: 0 }));
-      if (!begun.ok || (await app.attendreCopieDurable()) !== true) continue;
-      paid.set(id, (paid.get(id) ?? 0) + 1);
-      await new Promise<void>((answer) => phone.platform.after(500, answer));
-      app.completeReconciliation(id, sessionId);
-    }
+  let sheet: ReturnType<Application['openSheet']> | undefined;
+  /** The sheet of the first receipt that is not settled. */
+  const sheetNow = () => {
+    if (sheet?.shows()) return sheet;
+    const open = app.offlinePaymentsOfUser('U-recouvre').find(({ status }) => status === 'pending');
+    sheet = open && app.openSheet(open.id);
+    return sheet;
   };
-  const press = (action: () => Promise<void>) => {
-    if (isBusy) return;
-    isBusy = true;
-    const life = app;
-    void action().finally(() => {
-      if (life === app) isBusy = false;
-    });
-  };
-  const restart = ({ lostMs, landing }: { lostMs: number; landing: boolean }) => {
+  const restart = async ({ lostMs, landing }: { lostMs: number; landing: boolean }) => {
+    await calmSince(clockChangedAt);
+    page.end();
     phone.kill({ lostMs, landing });
-    isBusy = false;
-    app = start(phone.platform);
+    office.goOn();
+    isSaving = false;
+    sheet = undefined;
+    page = live();
+    app = start(page.platform);
+    restartedAt = phone.now();
+    await phone.advance(1_000);
   };
 
-  for (const event of events) {
-    if (event.does === 'wait') await phone.advance(event.ms);
-    if (event.does === 'end') restart(event);
-    if (event.does === 'save another' && !isBusy) entry++;
-    if (event.does === 'save' || event.does === 'save another') press(save);
-    if (event.does === 'settle') press(settle);
+  const act = async (event: Event) => {
+    switch (event.does) {
+      case 'wait':
+        return phone.advance(event.ms);
+      case 'end':
+        return restart(event);
+      case 'clock':
+        await calmSince(restartedAt);
+        clockError = event.error;
+        clockChangedAt = phone.now();
+        return;
+      case 'fault':
+        return faults[event.fault](business.levers);
+      case 'save another':
+        if (!isSaving) entry++;
+        return void save();
+      case 'save':
+        return void save();
+      case 'look':
+        return void app.lookAtReceipts();
+      case 'close':
+        return sheet?.close();
+      case 'settle':
+        return sheetNow()?.press();
+      case 'abandon':
+        return sheetNow()?.abandon();
+    }
+  };
+  const first: Event[] = [{ does: 'save' }, { does: 'wait', ms: 6_000 }];
+  for (const event of [...first, ...events]) {
+    await act(event);
     await phone.settle();
   }
 
-  restart({ lostMs: 5_000, landing: false });
+  business.levers.forget();
   phone.database.fate = () => ({});
-  restart({ lostMs: 0, landing: false });
-  await phone.settle();
-  const kept = app.readOfflinePayments();
-  const untouched = kept.filter(app.isOfflinePaymentIntact);
-  return [
-    ...[...saved]
-      .filter((id) => kept.every((each) => each.id !== id))
-      .map((id) => `${id} was called saved and is lost`),
-    ...untouched.filter(({ id }) => paid.has(id)).map(({ id }) => `${id} was paid and looks as if it were not`),
-    ...[...paid].filter(([, times]) => times > 1).map(([id, times]) => `${id} was paid ${times} times`),
-  ];
+  clockError = 0;
+  await phone.advance(2 * CALM_MS);
+  await restart({ lostMs: 5_000, landing: false });
+  await phone.advance(10_000);
+  // The page now counts all that has arrived.
+  app.lookAtReceipts();
+  await phone.advance(MINUTE);
+
+  const paid = (id: string) =>
+    business
+      .records('payments')
+      .filter((payment) => payment.id.startsWith(`${id}-`))
+      .reduce((sum, { amount }) => sum + Number(amount), 0);
+  const wrong = [...saved].filter((id) => !app.getOfflinePayment(id)).map((id) => `${id} was called saved and is lost`);
+  for (const { id, amount, reconciledAmount } of app.offlinePaymentsOfUser('U-recouvre')) {
+    const held = paid(id);
+    if (held > amount) wrong.push(`${id}: ${held} are paid of ${amount}`);
+    if (held < reconciledAmount) wrong.push(`${id} says ${reconciledAmount}, and ${held} are paid`);
+  }
+  page.end();
+  return [...wrong, ...contradictions(business)];
 }
 
+async function pair(phone: TestPhone, business: ReturnType<typeof createBusiness>): Promise<void> {
+  const body = { machineId: 'phone', pin: PRACTICE_SECRET };
+  const paired = await business.handle({ method: 'POST', path: '/api/_network/pair', body });
+  phone.local.set(STORAGE_KEYS.machine, 'phone');
+  phone.local.set(STORAGE_KEYS.pairing, (paired.body as { token: string }).token);
+  phone.local.set(STORAGE_KEYS.serverCode, business.room);
+}
+
+/** The phone's clock for a business: what is planned there goes on when the phone has ended its own timers. */
+function lastingClock({ now, platform }: TestPhone) {
+  const planned = new Set<{ at: number; run: () => void }>();
+  const plan = (entry: { at: number; run: () => void }) =>
+    platform.after(entry.at - now(), () => planned.delete(entry) && entry.run());
+  const clock: Clock = {
+    now,
+    after(ms, run) {
+      const entry = { at: now() + ms, run };
+      planned.add(entry);
+      plan(entry);
+      return () => void planned.delete(entry);
+    },
+  };
+  return { clock, goOn: () => planned.forEach(plan) };
+}
+
+const oneOf = <T>(...values: T[]) => fc.constantFrom(...values);
+const does = <Name extends Event['does']>(...names: Name[]) => oneOf(...names).map((name) => ({ does: name }) as Event);
+
 const anyEvent: fc.Arbitrary<Event> = fc.oneof(
-  { weight: 5, arbitrary: fc.constant({ does: 'save' as const }) },
-  { weight: 1, arbitrary: fc.constant({ does: 'save another' as const }) },
-  { weight: 2, arbitrary: fc.constant({ does: 'settle' as const }) },
-  { weight: 5, arbitrary: fc.record({ does: fc.constant('wait' as const), ms: fc.constantFrom(300, 2_000, 6_000) }) },
+  { weight: 2, arbitrary: does('save', 'save another') },
+  { weight: 8, arbitrary: does('settle') },
+  { weight: 3, arbitrary: does('abandon') },
+  { weight: 2, arbitrary: does('close', 'look') },
   {
-    weight: 4,
+    weight: 8,
+    arbitrary: fc.record({ does: oneOf('wait' as const), ms: oneOf(300, 6_000, 30_000, 2 * MINUTE, 11 * MINUTE) }),
+  },
+  {
+    weight: 2,
+    arbitrary: fc.record({ does: oneOf('end' as const), lostMs: oneOf(0, 1_000, 5_000), landing: fc.boolean() }),
+  },
+  {
+    weight: 3,
+    arbitrary: fc.record({ does: oneOf('clock' as const), error: oneOf(0, 60 * MINUTE, -60 * MINUTE) }),
+  },
+  {
+    weight: 6,
     arbitrary: fc.record({
-      does: fc.constant('end' as const),
-      lostMs: fc.constantFrom(0, 1_000, 5_000),
-      landing: fc.boolean(),
+      does: oneOf('fault' as const),
+      fault: oneOf(...(Object.keys(faults) as (keyof typeof faults)[])),
     }),
   },
 );
 
 const anyFate: fc.Arbitrary<Fate> = fc.oneof(
-  { weight: 6, arbitrary: fc.constant({}) },
-  { weight: 2, arbitrary: fc.record({ ms: fc.constantFrom(100, 1_500, 4_000, 8_000) }) },
-  { weight: 2, arbitrary: fc.record({ ms: fc.constantFrom(0, 1_000), fails: fc.constant(true) }) },
+  { weight: 8, arbitrary: fc.constant({}) },
+  { weight: 2, arbitrary: fc.record({ ms: oneOf(100, 1_500, 4_000, 8_000) }) },
+  { weight: 1, arbitrary: fc.record({ ms: oneOf(0, 1_000), fails: fc.constant(true) }) },
 );
 
 const anySequence: fc.Arbitrary<Sequence> = fc.record({
@@ -120,9 +236,9 @@ const anySequence: fc.Arbitrary<Sequence> = fc.record({
   fates: fc.array(anyFate, { minLength: 1, maxLength: 15, size: 'max' }),
 });
 
-test('a receipt that was called saved outlives every end of the application, and is paid once', async () => {
+test('a receipt that was called saved outlives every end of the application, and its money is paid once', async () => {
   const property = fc.asyncProperty(anySequence, async (sequence) => {
     expect(await play(sequence)).toEqual([]);
   });
-  await fc.assert(property, { numRuns: import.meta.env.MODE === 'soak' ? 50_000 : 500 });
+  await fc.assert(property, { numRuns: import.meta.env.MODE === 'soak' ? 10_000 : 100 });
 }, 3_600_000);

@@ -1,8 +1,9 @@
+import type { Treasury } from '../../dev-server/areas/cashBook';
 import { createBusiness } from '../../dev-server/core';
 import { PRACTICE_SECRET } from '../../dev-server/settings';
 import { STORAGE_KEYS } from '../../src/link/keys';
 import { contradictions } from '../support/books';
-import { connectBridge, connectPhone } from '../support/business';
+import { connectBridge, connectPhone, signIn } from '../support/business';
 import { createPhone } from '../support/phone';
 import type { Entry, FormName, News } from './forms';
 import { createLine } from './line';
@@ -19,7 +20,7 @@ interface Wanted extends Entry {
 /** When a part is recorded, the user enters the rest as another entry. */
 const isSettled = ({ news }: Wanted) => news === 'recorded' || news === 'partly';
 
-export const FORMS: readonly FormName[] = ['cash', 'invoice', 'advance', 'payment'];
+export const FORMS: readonly FormName[] = ['cash', 'invoice', 'advance', 'payment', 'opening'];
 const USERS = ['admin', 'chef'] as const;
 const AMOUNTS = [500, 700] as const;
 const MACHINE = 'a1'.repeat(16);
@@ -34,11 +35,13 @@ export class Scene {
   readonly phone = createPhone();
   private readonly clock = { now: this.phone.now, after: this.phone.platform.after };
   readonly business = createBusiness({ clock: this.clock });
-  readonly line = createLine(this.business, this.clock);
+  readonly line: ReturnType<typeof createLine>;
   private readonly wifi: { wifi: boolean } | undefined;
   private page!: ReturnType<typeof startPageLife>;
   private application!: Application;
   private clockError = 0;
+  private hasLostItsDay = false;
+  private hasRestarted = false;
   private clockChangedAt = Number.NEGATIVE_INFINITY;
   private user = 0;
   private readonly wanted: Wanted[] = [];
@@ -46,7 +49,9 @@ export class Scene {
   constructor(
     private readonly startApplication: StartApplication,
     hasWifi: boolean,
+    private readonly late: boolean,
   ) {
+    this.line = createLine(this.business, this.clock, late);
     for (const name of ['supplier_documents', 'salary_advances']) this.business.collection(name);
     connectPhone(this.phone, this.line.business);
     if (hasWifi) this.wifi = connectBridge(this.phone, this.line.business);
@@ -76,8 +81,10 @@ export class Scene {
 
   /** The page is loaded anew, or the phone has ended the application and its user starts it again. */
   async restart({ ended = false } = {}): Promise<void> {
+    if (this.hasLostItsDay) return;
+    this.hasRestarted = true;
     // The new start has only the clock to tell whether a request of the old one can still be under way.
-    if (this.phone.now() - this.clockChangedAt < CALM_MS) await this.phone.advance(CALM_MS);
+    if (!this.late && this.phone.now() - this.clockChangedAt < CALM_MS) await this.phone.advance(CALM_MS);
     this.page.end();
     if (ended) this.phone.session.clear();
     await this.phone.settle();
@@ -86,7 +93,14 @@ export class Scene {
 
   sleep = (ms: number) => this.page.sleep(ms);
 
-  /** A request that travels while the clock changes is told from a lost one by nothing: none does here. */
+  /** Within one run of the application only: the next one would take its writes for old, and forget them. */
+  setDay(error: number): void {
+    if (this.hasRestarted) return;
+    this.hasLostItsDay = true;
+    this.setClock(error);
+  }
+
+  /** A request that travels while the clock changes is told from a lost one by nothing: it is late. */
   setClock(error: number): void {
     this.line.land(true);
     this.clockChangedAt = this.phone.now();
@@ -126,10 +140,22 @@ export class Scene {
     if (!this.application.isSignedIn()) return this.signIn();
     const entry = this.entryIn(form);
     this.compare(entry);
+    if (form === 'opening') await this.closeBox(entry);
     const { news } = entry;
     entry.news = undefined;
-    if (!this.application.press(form, entry, this.hear)) entry.news = news;
+    if (this.application.press(form, entry, this.hear)) entry.wasPressed = true;
+    else entry.news = news;
     await this.phone.settle();
+  }
+
+  /** Somebody else has closed the cash box since it was opened for an earlier entry. */
+  private async closeBox(entry: Wanted): Promise<void> {
+    const box = this.business.collection<Treasury>('treasuries').get('T4')!;
+    // Closed while a press still asks whether it has opened it, the box would look as if it had not.
+    const isAsked = this.phone.now() - Date.parse(box.openedAt!) < 200_000;
+    if (!box.isOpen || isAsked || !this.recordsOf(entry).includes(0)) return;
+    const office = await signIn(this.business);
+    await office('POST', '/_operations/treasury-close', { treasuryId: 'T4', actualBalance: 0 });
   }
 
   /** What stands in the fields stays there until it is recorded. */
@@ -142,7 +168,7 @@ export class Scene {
 
   private type(form: FormName): Wanted {
     const number = this.wanted.length + 1;
-    const entry = { number, form, amount: AMOUNTS[number % AMOUNTS.length]! };
+    const entry = { number, form, amount: AMOUNTS[number % AMOUNTS.length]!, wasPressed: false };
     this.wanted.push(entry);
     return entry;
   }
@@ -174,13 +200,30 @@ export class Scene {
   private compare(entry: Wanted): void {
     const records = this.recordsOf(entry);
     const { form, number, news = 'doubt' } = entry;
-    const allowed = { recorded: [1], absent: [0], partly: [0, 1], doubt: [0, 1] }[news];
+    const allowed = { recorded: [1], absent: this.late ? [0, 1] : [0], partly: [0, 1], doubt: [0, 1] }[news];
     if (records.every((count) => allowed.includes(count))) return;
+    if ((this.late || form === 'opening') && news === 'recorded' && this.isShared(entry)) return;
     this.wrong.push(`${form} ${number} is recorded ${records.join(' and ')} times, and its user knows: ${news}`);
   }
 
+  /**
+   * Of equal entries, nobody can tell whose was recorded. Nor, where a late request can take its place, which of several advances
+   * under one id the first step stems from, and who has opened the cash box. But there has to be a record for each entry that
+   * is believed recorded.
+   */
+  private isShared({ form, amount }: Wanted): boolean {
+    const isAlike = this.late && (form === 'advance' || form === 'opening');
+    const alike = this.wanted.filter((other) => other.form === form && (isAlike || other.amount === amount));
+    const believed = alike.filter(({ news }) => news === 'recorded').length;
+    const records = alike.map((other) => this.recordsOf(other));
+    return records[0]!.every((_, step) => {
+      const counts = records.map((steps) => steps[step]!);
+      return Math.max(...counts) <= 1 && counts.filter(Boolean).length >= believed;
+    });
+  }
+
   /** How many records the server computer has for each request of an entry. */
-  private recordsOf({ form, number }: Wanted): number[] {
+  private recordsOf({ form, number, amount }: Wanted): number[] {
     const count = (table: string, where: Record<string, unknown>) => this.business.collection(table).count(where);
     switch (form) {
       case 'cash':
@@ -189,6 +232,10 @@ export class Scene {
         return [count('supplier_documents', { number })];
       case 'advance':
         return [count('salary_advances', { number }), count('treasury_movements', { documentNumber: number })];
+      case 'opening':
+        return [
+          count('treasury_movements', { treasuryId: 'T4', documentType: 'opening', amount: amount + number / 100 }),
+        ];
       case 'payment':
         return ['product', 'packaging'].map((paymentType) => count('payments', { reference: number, paymentType }));
     }

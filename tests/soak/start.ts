@@ -1,37 +1,7 @@
-import { fileURLToPath } from 'node:url';
-import { Script } from 'node:vm';
-import { build, type Rollup } from 'vite';
 import type { Platform } from '../../src/link/platform';
+import { bundle } from './bundle';
 
 export type Application = typeof import('./application');
 export type StartApplication = (platform: Platform) => Application;
 
-/**
- * Bundles the application once. Each call of the result starts it with fresh modules in a fraction of a millisecond,
- * where importing them anew takes several.
- */
-export async function bundleApplication(): Promise<StartApplication> {
-  const output = (await build({
-    configFile: false,
-    logLevel: 'warn',
-    define: { 'process.env.NODE_ENV': '"production"' },
-    build: {
-      write: false,
-      minify: false,
-      target: 'node20',
-      lib: {
-        entry: fileURLToPath(new URL('application.ts', import.meta.url)),
-        formats: ['cjs'],
-        fileName: 'application',
-      },
-    },
-  })) as Rollup.RollupOutput[];
-  const { code } = output[0]!.output[0];
-  const run = new Script(`(function (exports, testPlatform) {${code}\n})`, { filename: 'application.js' });
-  const evaluate = run.runInThisContext() as (exports: object, platform: Platform) => void;
-  return (platform) => {
-    const application = {};
-    evaluate(application, platform);
-    return application as Application;
-  };
-}
+export const bundleApplication = (): Promise<StartApplication> => bundle<Application>('application.ts');

@@ -1,0 +1,45 @@
+import { memo, useEffect, useRef } from 'react';
+import { type ListPlace, LongList } from '../kit/LongList';
+import { ClientCard, type ClientCardProps } from './ClientCard';
+import type { ClientChoices } from './clientReads';
+import type { Client } from './clientRecord';
+
+interface ClientRowsProps extends Pick<ClientCardProps, 'onOpen' | 'onActions'> {
+  clients: readonly Client[];
+  /** Names what chose these customers: with other filters, another list begins. */
+  chosenBy: string;
+  /** They give the names of zones and tariffs. */
+  choices: ClientChoices;
+}
+
+const CARD_HEIGHT_PX = 142;
+
+/** Each new choice begins with its first customer. */
+const FROM_TOP: ListPlace = { read: () => 0, write() {} };
+
+/** The cards of the list. A typed letter is drawn before them. */
+export const ClientRows = memo(function ClientRows({ clients, chosenBy, choices, ...commands }: ClientRowsProps) {
+  // Only the first cards of the page enter one after another, not those that a search brings.
+  const isOpening = useRef(true);
+  useEffect(() => {
+    isOpening.current = false;
+  }, []);
+  return (
+    <LongList key={chosenBy} items={clients} heightPx={CARD_HEIGHT_PX} place={FROM_TOP}>
+      {(client, index) => (
+        <ClientCard
+          key={client.id}
+          client={client}
+          zone={nameIn(choices.zones, client.deliveryZoneId)}
+          category={nameIn(choices.categories, client.pricingCategoryId)}
+          index={index}
+          isOpening={isOpening}
+          {...commands}
+        />
+      )}
+    </LongList>
+  );
+});
+
+const nameIn = (rows: readonly { id: string; name?: string }[], wanted?: string | null): string | undefined =>
+  rows.find(({ id }) => id === wanted)?.name;

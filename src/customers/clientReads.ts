@@ -1,0 +1,42 @@
+/** What the pages of customers read. */
+import { UNREADABLE_ANSWER } from '../kit/erreurLecture';
+import { nameOrder } from '../kit/nameOrder';
+import { recordsOf } from '../kit/recordValues';
+import { readWarehouses, type Warehouse } from '../kit/warehouses';
+import { apiRequest } from '../link/apiRequest';
+import { platform } from '../link/platform';
+import type { PricingCategory } from '../products/productRecord';
+import type { Client, DeliveryZone } from './clientRecord';
+
+/** Every customer of the business. An unchanged list is the very same object again. */
+export async function readClients(unreadable = UNREADABLE_ANSWER): Promise<readonly Client[]> {
+  const request = apiRequest<unknown>('/clients');
+  platform.after(0, nameOrder);
+  const answer = await request;
+  if (!Array.isArray(answer)) throw new Error(unreadable);
+  return recordsOf<Client>(answer);
+}
+
+/** What a customer is given: where he is served, where he lives, what he pays. */
+export interface ClientChoices {
+  warehouses: readonly Warehouse[];
+  zones: readonly DeliveryZone[];
+  categories: readonly PricingCategory[];
+}
+
+export const NO_CHOICES: ClientChoices = { warehouses: [], zones: [], categories: [] };
+
+/** Without deleted rows. Never fails: of what cannot be read there is nothing to choose. */
+export async function readClientChoices(): Promise<ClientChoices> {
+  const [warehouses, zones, categories] = await Promise.all([
+    presentRows(readWarehouses()),
+    presentRows(apiRequest<DeliveryZone[]>('/delivery_zones')),
+    presentRows(apiRequest<PricingCategory[]>('/pricing_categories')),
+  ]);
+  return { warehouses, zones, categories };
+}
+
+async function presentRows<Row extends { deletedAt?: unknown }>(reading: Promise<Row[]>): Promise<readonly Row[]> {
+  const rows = recordsOf<Row>(await reading.catch(() => []));
+  return rows.filter(({ deletedAt }) => !deletedAt);
+}

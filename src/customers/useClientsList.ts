@@ -1,0 +1,67 @@
+import { useDeferredValue, useEffect, useMemo, useState } from 'react';
+import { useSearchState } from '../kit/sessionState';
+import { useRead } from '../kit/useRead';
+import { platform } from '../link/platform';
+import { currentUser } from '../link/session';
+import { saveClientsDirectory } from '../slips/clientsDirectory';
+import {
+  clientsByName,
+  clientView,
+  filterClients,
+  readClientFilters,
+  saveClientFilters,
+  searchClients,
+  withClient,
+} from './clientFilters';
+import { NO_CHOICES, readClientChoices, readClients } from './clientReads';
+import type { Client } from './clientRecord';
+
+/** Writing thousands of customers takes a slow phone a quarter of a second: the list is painted first. */
+const SAVE_CLIENTS_AFTER_MS = 1_000;
+
+/** The customers by name, and those that filters and search show in a warehouse. */
+export function useClientsList(warehouseId: string | null) {
+  const read = useRead({
+    of: 'clients',
+    read: async () => clientsByName(await readClients()),
+    accept: (clients) => void platform.after(SAVE_CLIENTS_AFTER_MS, () => saveClientsDirectory(clients)),
+  });
+  const [filters, setFilters] = useState(readClientFilters);
+  useEffect(() => saveClientFilters(filters), [filters]);
+
+  const [initialView] = useState(() => clientView(NO_CHOICES, currentUser()));
+  const choices = useRead({
+    of: 'choices',
+    read: async () => clientView(await readClientChoices(), currentUser()),
+    accept({ warehouses: [only, ...others], seenWarehouses }) {
+      if (!seenWarehouses || !only || others.length > 0) return;
+      setFilters((before) => (before.warehouseId ? before : { ...before, warehouseId: only.id }));
+    },
+  });
+  const { refresh: refreshChoices } = choices;
+  useEffect(() => platform.on('zuvi.user.updated', refreshChoices), [refreshChoices]);
+
+  const [search, setSearch] = useSearchState('clients');
+  const query = useDeferredValue(search);
+  const { data: clients } = read;
+  const view = choices.data ?? initialView;
+  const { seenWarehouses } = view;
+  const filtered = useMemo(
+    () => filterClients(clients ?? [], { filters, warehouseId, seenWarehouses }),
+    [clients, filters, warehouseId, seenWarehouses],
+  );
+  const shown = useMemo(() => searchClients(filtered, query), [filtered, query]);
+
+  return {
+    ...{ read, view, shown, filters, setFilters, search, setSearch },
+    /** Names what chose the customers shown. */
+    chosenBy: [query, ...Object.values(filters)].join(),
+    /** None is shown, but the warehouses that would show some are still being read. */
+    isUncertain: shown.length === 0 && choices.loading,
+    refresh: () => Promise.all([read.refresh(), refreshChoices()]),
+    save: (client: Client) => read.change((before) => withClient(before, client)),
+    setStatus: ({ id }: Client, status: string) =>
+      read.change((before) => before.map((client) => (client.id === id ? { ...client, status } : client))),
+    remove: ({ id }: Client) => read.change((before) => before.filter((other) => other.id !== id)),
+  };
+}

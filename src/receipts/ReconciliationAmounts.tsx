@@ -1,0 +1,130 @@
+import { AmountInput } from '../kit/AmountInput';
+import { formatMontant } from '../kit/amount';
+import { SmallButton } from '../kit/Button';
+import { formatAriaryCentimes as amount, formatDateCourte } from '../kit/formats';
+import { Note } from '../kit/Note';
+import { Num } from '../kit/Num';
+import { MSG_LECTURE_REGLAGE, type PartAmounts } from '../slips/restesArrondi';
+import type { CandidateSlip, ReconciliationForm, Settlement, TypedAmounts } from './reconciliationForm';
+
+interface ReconciliationAmountsProps {
+  slip: CandidateSlip;
+  form: ReconciliationForm;
+  typed: TypedAmounts;
+  onEnter: (part: keyof PartAmounts, typed: number | '') => void;
+  /** Another slip is wanted. */
+  onChange: () => void;
+}
+
+/** The chosen slip, and what of the receipt goes on each of its parts. */
+export function ReconciliationAmounts({ slip, form, typed, onEnter, onChange }: ReconciliationAmountsProps) {
+  const { due, max, settlement, warning } = form;
+  return (
+    <>
+      <Note
+        tone="info"
+        icon="slips"
+        title={`Bordereau ${slip.number || slip.id} · ${formatDateCourte(slip.date)}`}
+        text={
+          <>
+            Solde NU <Num>{amount(due.nu)}</Num>
+            {' · '}
+            <span>
+              Solde Emb <Num>{amount(due.emb)}</Num>
+            </span>
+          </>
+        }
+      >
+        <SmallButton onClick={onChange}>Changer de bordereau</SmallButton>
+      </Note>
+      {settlement ? (
+        <RoundedSettlement settlement={settlement} remainder={form.remainder} />
+      ) : (
+        <>
+          <Note
+            icon="split"
+            text="Ventilation automatique : modifiez un poste, l'autre s'ajuste seul selon la disponibilité (pas de saisie manuelle des deux)."
+          />
+          <AmountInput
+            label={<Limited name="NU (Marchandise) — max" max={max.nu} />}
+            placeholder={formatMontant(max.nu)}
+            value={typed.nu}
+            onChange={(entered) => onEnter('nu', entered)}
+          />
+          <AmountInput
+            label={<Limited name="Emballage (Consigne) — max" max={max.emb} />}
+            placeholder={formatMontant(max.emb)}
+            value={typed.emb}
+            onChange={(entered) => onEnter('emb', entered)}
+          />
+          <Outcome form={form} />
+        </>
+      )}
+      {warning && <Note tone="warning" text={warning} />}
+    </>
+  );
+}
+
+const Limited = ({ name, max }: { name: string; max: number }) => (
+  <>
+    {name}
+    <span className="keep-case">
+      <Num>{amount(max)}</Num>
+    </span>
+  </>
+);
+
+function Outcome({ form: { total, rest, waiting, refusal, restNote } }: { form: ReconciliationForm }) {
+  return (
+    <>
+      <dl className="facts">
+        <div>
+          <dt>Total à rapprocher</dt>
+          <dd>
+            <Num>{amount(total)}</Num>
+          </dd>
+        </div>
+        <div className={rest > 0 ? 'is-warning' : undefined}>
+          <dt>Reliquat après rapprochement</dt>
+          <dd>
+            <Num>{amount(rest)}</Num>
+          </dd>
+        </div>
+      </dl>
+      {waiting && <Note icon="waiting" text={MSG_LECTURE_REGLAGE} />}
+      {refusal && <Note tone="error" text={refusal} />}
+      {restNote && <Note text={restNote} />}
+    </>
+  );
+}
+
+function RoundedSettlement({ settlement, remainder }: { settlement: Settlement; remainder: number }) {
+  const { title, rounding, explanation, hint } = settlement;
+  return (
+    <Note
+      tone="info"
+      icon="rounding"
+      title={title}
+      text={
+        <div className="reconcile__settlement">
+          <dl className="facts">
+            <div>
+              <dt>Total réglé (caisse)</dt>
+              <dd>
+                <Num>{amount(remainder)}</Num>
+              </dd>
+            </div>
+            <div>
+              <dt>{rounding.label}</dt>
+              <dd>
+                <Num>{rounding.value}</Num>
+              </dd>
+            </div>
+          </dl>
+          <p>{explanation}</p>
+          {hint && <p>{hint}</p>}
+        </div>
+      }
+    />
+  );
+}

@@ -1,0 +1,51 @@
+import { formatAriaryCentimes as amount, formatDateCourte } from '../kit/formats';
+import { ListCard } from '../kit/ListCard';
+import { ListSkeleton } from '../kit/ListSkeleton';
+import { Note } from '../kit/Note';
+import { Num } from '../kit/Num';
+import { type CandidateSlip, dueOf } from './reconciliationForm';
+
+interface ReconciliationSlipsProps {
+  clientName: string;
+  /** Null until they are read. */
+  slips: readonly CandidateSlip[] | null;
+  error: string | null;
+  onChoose: (slip: CandidateSlip) => void;
+}
+
+/** The customer's slips that the receipt can pay. */
+export function ReconciliationSlips({ clientName, slips, error, onChoose }: ReconciliationSlipsProps) {
+  return (
+    <section className="list">
+      <h3 className="reconcile__heading">{`Bordereaux en cours de ${clientName}`}</h3>
+      {error !== null ? (
+        <Note tone="error" text={error} />
+      ) : !slips ? (
+        <>
+          <p className="field__help" role="status">
+            Chargement des bordereaux…
+          </p>
+          <ListSkeleton rows={3} />
+        </>
+      ) : slips.length === 0 ? (
+        <Note text="Aucun bordereau en cours avec un solde pour ce client." />
+      ) : (
+        slips.map((slip) => {
+          const due = dueOf(slip);
+          return (
+            <ListCard
+              key={slip.id}
+              title={<Num>{slip.number || slip.id}</Num>}
+              titleRight={<Num className="is-muted">{formatDateCourte(slip.date)}</Num>}
+              breakdown={[
+                { label: 'NU', value: amount(due.nu), muted: due.nu === 0 },
+                { label: 'Emb', value: amount(due.emb), muted: due.emb === 0 },
+              ]}
+              onClick={() => onChoose(slip)}
+            />
+          );
+        })
+      )}
+    </section>
+  );
+}

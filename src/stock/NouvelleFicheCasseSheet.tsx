@@ -1,0 +1,29 @@
+import { creerFicheCasse, type FicheCasse, type PorteeCasse } from './casseApi';
+import { NewSheetForm, type NewSheetProps } from './NewSheetForm';
+
+const SCOPES: readonly { value: PorteeCasse; label: string }[] = [
+  { value: 'product', label: 'Produits' },
+  { value: 'packaging', label: 'Emballages' },
+];
+
+export function NouvelleFicheCasseSheet({ warehouseName, ...sheet }: NewSheetProps<FicheCasse>) {
+  return (
+    <NewSheetForm
+      {...sheet}
+      title="Nouvelle fiche de casse"
+      heightPct={60}
+      question="Que s’est-il cassé ?"
+      scopes={SCOPES}
+      confirmation={(scope) => {
+        const goods = scope === 'product' ? 'produits' : 'emballages';
+        return {
+          title: 'Créer une fiche de casse ?',
+          message: warehouseName
+            ? `Une fiche de casse (${goods}) sera ouverte pour ${warehouseName}. Le bureau la validera.`
+            : `Une fiche de casse (${goods}) sera ouverte. Le bureau la validera.`,
+        };
+      }}
+      create={creerFicheCasse}
+    />
+  );
+}

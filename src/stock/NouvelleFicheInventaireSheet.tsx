@@ -1,0 +1,31 @@
+import { creerFicheInventaire, type FicheInventaire, type PorteeInventaire } from './comptageApi';
+import { NewSheetForm, type NewSheetProps } from './NewSheetForm';
+
+const PORTEES_INVENTAIRE: readonly { value: PorteeInventaire; label: string }[] = [
+  { value: 'full', label: 'Tout' },
+  { value: 'products', label: 'Produits' },
+  { value: 'bottles', label: 'Bouteilles' },
+  { value: 'crates', label: 'Casiers' },
+];
+
+export function NouvelleFicheInventaireSheet({ warehouseName, ...sheet }: NewSheetProps<FicheInventaire>) {
+  return (
+    <NewSheetForm
+      {...sheet}
+      title="Nouvelle fiche d’inventaire"
+      heightPct={65}
+      question="Que voulez-vous compter ?"
+      scopes={PORTEES_INVENTAIRE}
+      confirmation={(scope) => {
+        const label = PORTEES_INVENTAIRE.find(({ value }) => value === scope)?.label.toLowerCase();
+        return {
+          title: 'Créer une fiche d’inventaire ?',
+          message: warehouseName
+            ? `Une fiche d’inventaire (${label}) sera ouverte pour ${warehouseName}. Vous saisissez, le bureau valide : rien n’est appliqué au stock depuis le téléphone.`
+            : `Une fiche d’inventaire (${label}) sera ouverte. Vous saisissez, le bureau valide : rien n’est appliqué au stock depuis le téléphone.`,
+        };
+      }}
+      create={creerFicheInventaire}
+    />
+  );
+}

@@ -1,0 +1,22 @@
+import { formatNombre } from '../kit/formats';
+import type { FicheCasse, LigneCasse } from './casseApi';
+import { sheetDate } from './sheetDate';
+import { estCorrection, estNombreNonNul } from './typedNumber';
+
+export const noteCorrection = (quantity: number | ''): string | undefined =>
+  estCorrection(quantity) ? 'Correction : la marchandise rentre.' : undefined;
+
+export const ligneCasseEnregistrable = (quantity: number | '', employeeId: string, itemId: string): boolean =>
+  estNombreNonNul(quantity) && employeeId !== '' && itemId !== '';
+
+/** Why this line cannot be changed here; on a validated sheet, who answers for it. */
+export function verrouLigneCasse({ employeeName, saisie }: LigneCasse, isValidated: boolean): string {
+  if (isValidated) return employeeName ?? '';
+  if (saisie?.source !== 'telephone') return 'Saisie au bureau : lecture seule';
+  return `Saisie par ${saisie.parNom || 'un autre compte'} : lecture seule`;
+}
+
+export const titreFicheCasse = ({ date }: FicheCasse): string => `Casse du ${sheetDate(date)}`;
+
+export const linesText = (count: number): string =>
+  count > 1 ? `${formatNombre(count)} lignes` : `${formatNombre(count)} ligne`;

@@ -1,0 +1,25 @@
+import { useRead } from '../kit/useRead';
+import { apiRequest } from '../link/apiRequest';
+import type { Crate, Product } from '../products/productRecord';
+import type { LigneInventaire } from './comptageApi';
+import { tailleColis } from './countLines';
+
+/** How many units a package of a line's article holds. Without the catalogue the editor has one button less. */
+export function usePackageSize(): (line: LigneInventaire) => number | undefined {
+  const { data } = useRead({
+    of: 'colis',
+    read: async () => ({ products: await readList<Product>('/products'), crates: await readList<Crate>('/crates') }),
+  });
+  return ({ itemType, itemId }) => {
+    if (!data || itemType !== 'product') return undefined;
+    return tailleColis(
+      data.products.find(({ id }) => String(id) === String(itemId)),
+      data.crates,
+    );
+  };
+}
+
+async function readList<T>(path: string): Promise<T[]> {
+  const list = await apiRequest<unknown>(path).catch(() => []);
+  return Array.isArray(list) ? list : [];
+}

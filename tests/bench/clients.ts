@@ -1,0 +1,52 @@
+import { startPracticeBusiness } from '../../dev-server/server';
+import { listStorage } from './listStorage';
+import { type Measurement, median } from './measurement';
+import { startPhone } from './phone';
+
+const ROUNDS = 11;
+
+const MARK_SEARCH = `
+  addEventListener('beforeinput', () => performance.mark('typed'), true);
+  const cardShown = async () => {
+    while (!document.querySelector('.row-card')) await new Promise((next) => setTimeout(next, 50));
+  };
+  /** Other customers than before: the search has been answered. */
+  const markAnswer = () => new MutationObserver((_, observer) => {
+    observer.disconnect();
+    performance.mark('found');
+  }).observe(document.querySelector('.list'), { childList: true });
+`;
+
+/** A letter typed in the search over 3,000 customers: until it stands in the field, and until they are found. */
+export async function measureClients(client: string): Promise<Measurement[]> {
+  const practice = await startPracticeBusiness({ client, size: 'large' });
+  const phone = await startPhone();
+  await phone.prepare(MARK_SEARCH);
+  await phone.keep(practice.url, await listStorage(practice.business));
+  await phone.open(`${practice.url}/#/clients`);
+  await phone.run('cardShown()');
+  await phone.rest();
+
+  const times = { typed: [], found: [] } as Record<'typed' | 'found', number[]>;
+  for (let round = 0; round < ROUNDS; round++) {
+    await phone.tap('[aria-label="Rechercher"]');
+    await phone.rest();
+    const recording = await phone.record(async () => {
+      await phone.run('markAnswer()');
+      await phone.type('k');
+      await phone.rest();
+    });
+    const start = recording.last('typed');
+    times.typed.push(recording.paintedAfter(start).used - start.used);
+    times.found.push(recording.paintedAfter(recording.last('found')).used - start.used);
+    await phone.tap('[aria-label="Effacer la recherche"]');
+    await phone.rest();
+  }
+  await phone.stop();
+  await practice.stop();
+  const what = 'A letter typed in the search over 3,000 customers';
+  return [
+    { what, measured: median(times.typed), unit: 'ms', target: 100 },
+    { what: `${what}: they are found`, measured: median(times.found), unit: 'ms', target: 100 },
+  ];
+}

@@ -1,0 +1,130 @@
+import { expect, type Page } from '@playwright/test';
+import type { Business } from '../../dev-server/core';
+import type { Client } from '../../src/customers/clientRecord';
+import { holdAnswers, test } from './practice';
+
+const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click();
+const sheet = (page: Page) => page.getByRole('dialog');
+const fill = (page: Page, label: string, text: string) =>
+  page.getByRole('textbox', { name: label, exact: true }).fill(text);
+const confirm = (page: Page, answer: string) =>
+  page.getByRole('alertdialog').getByRole('button', { name: answer }).click();
+const card = (page: Page, name: string) => page.getByRole('article').filter({ hasText: name });
+const act = async (page: Page, name: string, action: string) => {
+  await card(page, name).getByRole('button', { name: 'Actions' }).click();
+  await tap(page, action);
+};
+
+const named = (business: Business, name: string) =>
+  business
+    .collection<Client>('clients')
+    .rows()
+    .filter((client) => client.name.startsWith(name));
+
+test('a customer is created, found, corrected, switched off and deleted', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone({ username: 'admin', path: '/clients' });
+  await tap(page, 'Nouveau client');
+  await fill(page, 'Nom', ' bar manjakalanitra');
+  await tap(page, 'Créer');
+  await expect(sheet(page)).toContainText('Un client avec le nom "bar manjakalanitra" existe déjà');
+  await fill(page, 'Nom', 'Épicerie Tsiky');
+  await fill(page, 'Téléphone', '034 55 666 77');
+  await tap(page, 'Créer');
+  await expect(sheet(page)).toBeHidden();
+  expect(named(business, 'Épicerie Tsiky')).toMatchObject([
+    { status: 'active', totalOrders: 0, warehouseIds: ['3', '4', '5', '6', '7'], merchandiseCeiling: null },
+  ]);
+
+  await tap(page, 'Rechercher');
+  await page.getByRole('textbox').fill('epicerie ts');
+  await expect(page.getByRole('article')).toHaveCount(1);
+  await act(page, 'Épicerie Tsiky', 'Modifier');
+  await fill(page, 'Plafond Marchandise (NU)', '112450000');
+  await tap(page, 'Enregistrer');
+  await expect(sheet(page)).toBeHidden();
+
+  await tap(page, /^Épicerie Tsiky/);
+  await expect(page.getByText('112 450 000 Ar')).toBeVisible();
+  await tap(page, 'Désactiver');
+  await confirm(page, 'Désactiver');
+  await expect(page.getByText('Inactif', { exact: true })).toBeVisible();
+  expect(named(business, 'Épicerie Tsiky')).toMatchObject([{ status: 'inactive', merchandiseCeiling: 112_450_000 }]);
+
+  await tap(page, 'Supprimer');
+  business.levers.loseNextAnswer({ method: 'DELETE', path: '/clients/' });
+  await confirm(page, 'Supprimer');
+  await expect(page).toHaveURL(/#\/clients$/);
+  await expect(page.getByText('Aucun résultat')).toBeVisible();
+  expect(named(business, 'Épicerie Tsiky')).toEqual([]);
+
+  await page.getByRole('textbox').fill('voahirana');
+  await act(page, 'Épicerie Voahirana', 'Voir les encours');
+  await expect(sheet(page)).toContainText('Total encours : 567 340 Ar');
+  await page.goBack();
+  await act(page, 'Épicerie Voahirana', 'Supprimer');
+  await expect(page.getByRole('alertdialog')).toContainText('Désactivez-le plutôt.');
+  await confirm(page, 'OK');
+  await act(page, 'Épicerie Voahirana', 'Désactiver');
+  await expect(card(page, 'Épicerie Voahirana')).toBeHidden();
+  expect(named(business, 'Épicerie Voahirana')).toMatchObject([{ status: 'inactive' }]);
+});
+
+type Trouble = (page: Page, business: Business) => Promise<void>;
+
+/** What may become of the first "Créer". */
+const TROUBLES: Record<string, Trouble> = {
+  async 'whose answer is lost'(page, { levers }) {
+    levers.loseNextAnswer({ method: 'POST', path: '/clients' });
+    await tap(page, 'Créer');
+    await expect(sheet(page)).toContainText('peut-être');
+  },
+  async 'who was refused'(page, { levers }) {
+    levers.refuseNext({ method: 'POST', path: '/clients', status: 400, error: 'Base occupée.' });
+    await tap(page, 'Créer');
+    await expect(sheet(page)).toContainText('Base occupée');
+  },
+};
+for (const [what, trouble] of Object.entries(TROUBLES)) {
+  test(`a new customer ${what} is recorded once, as he was last typed`, async ({
+    openPhone,
+    practice: { business },
+  }) => {
+    const page = await openPhone({ username: 'admin', path: '/clients' });
+    await tap(page, 'Nouveau client');
+    await fill(page, 'Nom', 'Bar du Port');
+    await trouble(page, business);
+    await fill(page, 'Nom', 'Bar du Port et de la Gare');
+    await tap(page, 'Créer');
+    await expect(sheet(page)).toBeHidden();
+    await expect(card(page, 'Bar du Port')).toHaveCount(1);
+    expect(named(business, 'Bar du Port')).toMatchObject([{ name: 'Bar du Port et de la Gare' }]);
+  });
+}
+
+test('a new customer whose answer comes after 80 s is recorded once, as he was last typed', async ({
+  page,
+  openPhone,
+  practice: { business },
+}) => {
+  business.levers.network.lanMobileEnabled = false;
+  const release = (await holdAnswers(page))('POST', '/api/clients');
+  await page.clock.install();
+  await openPhone({ username: 'admin', path: '/clients' });
+  await tap(page, 'Nouveau client');
+  await fill(page, 'Nom', 'Bar du Port');
+  await tap(page, 'Créer');
+  await expect.poll(() => named(business, 'Bar du Port').length).toBe(1);
+  // Step by step: the relay's pings are answered in between, and the phone keeps its link.
+  for (let seconds = 0; seconds < 80; seconds += 10) await page.clock.runFor(10_000);
+  await expect(sheet(page)).toContainText('Délai dépassé — vérifiez votre connexion');
+
+  await fill(page, 'Nom', 'Bar du Port et de la Gare');
+  await tap(page, 'Créer');
+  release();
+  await expect(sheet(page)).toBeHidden();
+  await expect(card(page, 'Bar du Port')).toContainText('Bar du Port et de la Gare');
+  expect(named(business, 'Bar du Port')).toMatchObject([{ name: 'Bar du Port et de la Gare' }]);
+});
