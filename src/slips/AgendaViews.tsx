@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useDeferredValue, useMemo, useState } from 'react';
 import { IconButton } from '../kit/Button';
 import { localDayKey } from '../kit/days';
 import { EmptyState } from '../kit/EmptyState';
@@ -80,31 +80,35 @@ interface DayChoiceProps {
 }
 
 function DayChoice({ anchor, today, onChange }: DayChoiceProps) {
+  // A browser takes as long to build a field for a date as several cards: they come first.
+  const hasField = useDeferredValue(true, false);
   const move = (days: number) => onChange(new Date(anchor.getFullYear(), anchor.getMonth(), anchor.getDate() + days));
   return (
     <div className="agenda-day">
       <IconButton icon="previous" label="-7j" onClick={() => move(-7)} />
-      <label className="agenda-day__label tap">
+      <div className="agenda-day__label tap">
         <Icon name="agenda" size={16} />
         <DayAndMonth date={anchor} />
         {anchor.getFullYear() !== today.getFullYear() && <Num>{anchor.getFullYear()}</Num>}
         {/* The field itself takes the tap: old web views cannot open its calendar otherwise. */}
-        <input
-          type="date"
-          aria-label="Date"
-          value={localDayKey(anchor)}
-          onClick={(event) => {
-            const { currentTarget, clientX, clientY } = event;
-            ripple({ currentTarget: currentTarget.parentElement, clientX, clientY });
-            vibrate(8);
-          }}
-          onChange={({ target }) => {
-            if (!target.value) return;
-            vibrate(20);
-            onChange(new Date(`${target.value}T00:00`));
-          }}
-        />
-      </label>
+        {hasField && (
+          <input
+            type="date"
+            aria-label="Date"
+            value={localDayKey(anchor)}
+            onClick={(event) => {
+              const { currentTarget, clientX, clientY } = event;
+              ripple({ currentTarget: currentTarget.parentElement, clientX, clientY });
+              vibrate(8);
+            }}
+            onChange={({ target }) => {
+              if (!target.value) return;
+              vibrate(20);
+              onChange(new Date(`${target.value}T00:00`));
+            }}
+          />
+        )}
+      </div>
       <IconButton icon="next" label="+7j" onClick={() => move(7)} />
       {!isSameLocalDay(anchor, today) && (
         <span title="Aujourd'hui">
