@@ -71,6 +71,10 @@ test('a day of collecting: a card is paid with a swipe, another put off, and the
   await tap(page, /^Nouvelle date de recouvrement/);
   await tap(page, '+7j');
   await tap(page, 'Choisir cette date');
+  business.levers.refuseNext({ method: 'PATCH', path: '/settlement_slips/S04', error: 'Base occupée.' });
+  await tap(page, 'Replanifier');
+  await expect(sheet(page)).toContainText('Base occupée.');
+  business.levers.loseNextAnswer({ method: 'PATCH', path: '/settlement_slips/S04' });
   await tap(page, 'Replanifier');
   await expect(sheet(page)).toBeHidden();
   await expect(button(page, /^Retards 8/)).toBeVisible();
