@@ -9,6 +9,7 @@ import { join } from 'node:path';
 import { build } from 'vite';
 import { measureAgenda } from './agenda';
 import { measureClients } from './clients';
+import { measureDeliveries } from './deliveries';
 import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
 import { measureOrders } from './orders';
@@ -31,6 +32,7 @@ const MEASUREMENTS = {
   products: measureProducts,
   receipts: measureReceipts,
   orders: measureOrders,
+  deliveries: measureDeliveries,
   stock: measureStock,
 };
 
