@@ -1,4 +1,4 @@
-import { type ReactNode, useDeferredValue, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useDeferredValue, useLayoutEffect, useRef, useState } from 'react';
 
 /** What a small screen shows: these rows answer a press, those around them follow in a later frame. */
 const SCREEN_PX = 640;
@@ -61,7 +61,8 @@ export function LongList<T>({ items, of, heightPx, place, children }: LongListPr
     }
   }, [of]);
 
-  useEffect(() => {
+  // With the rows themselves: the browser scrolls when rows above change, and that must not be measured by the old ones.
+  useLayoutEffect(() => {
     const scroller = scrollerOf(end.current!);
     const follow = () => {
       const now = Math.max(from + rowAtEdge(topsOf(scroller, end.current!, drawn.length), heightPx), 0);
