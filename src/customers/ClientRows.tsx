@@ -25,7 +25,7 @@ export const ClientRows = memo(function ClientRows({ clients, chosenBy, choices,
     isOpening.current = false;
   }, []);
   return (
-    <LongList key={chosenBy} items={clients} heightPx={CARD_HEIGHT_PX} place={FROM_TOP}>
+    <LongList items={clients} of={chosenBy} heightPx={CARD_HEIGHT_PX} place={FROM_TOP}>
       {(client, index) => (
         <ClientCard
           key={client.id}

@@ -31,7 +31,7 @@ export const CatalogueRows = memo(function CatalogueRows({
     isOpening.current = false;
   }, []);
   return (
-    <LongList key={chosenBy} items={items} heightPx={CARD_HEIGHT_PX} place={FROM_TOP}>
+    <LongList items={items} of={chosenBy} heightPx={CARD_HEIGHT_PX} place={FROM_TOP}>
       {(item, index) => (
         <CatalogueCard
           key={item.id}
