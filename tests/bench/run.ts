@@ -10,6 +10,7 @@ import { build } from 'vite';
 import { measureClients } from './clients';
 import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
+import { measureOrders } from './orders';
 import { measureProducts } from './products';
 import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
@@ -27,6 +28,7 @@ const MEASUREMENTS = {
   clients: measureClients,
   products: measureProducts,
   receipts: measureReceipts,
+  orders: measureOrders,
   stock: measureStock,
 };
 
