@@ -64,6 +64,11 @@ test('a customer is created, found, corrected, switched off and deleted', async 
   await act(page, 'Épicerie Voahirana', 'Voir les encours');
   await expect(sheet(page)).toContainText('Total encours : 567 340 Ar');
   await page.goBack();
+  await act(page, 'Épicerie Voahirana', 'Encaisser (hors ligne)');
+  await sheet(page).getByRole('textbox').first().fill('5000');
+  await tap(page, /^Encaisser 5/);
+  await expect(page.getByRole('alertdialog')).toContainText('encaissé pour Épicerie Voahirana. Rapprochez-le');
+  await confirm(page, 'Plus tard');
   await act(page, 'Épicerie Voahirana', 'Supprimer');
   await expect(page.getByRole('alertdialog')).toContainText('Désactivez-le plutôt.');
   await confirm(page, 'OK');
