@@ -92,7 +92,13 @@ function ClientPage({ id }: { id: string }) {
       </ReadView>
 
       {client && sheet === 'form' && (
-        <ClientFormSheet open client={client} onSaved={(saved) => read.change(() => saved)} onClose={close} />
+        <ClientFormSheet
+          open
+          client={client}
+          onSaved={(saved) => read.change(() => saved)}
+          onClose={close}
+          onDoubt={read.refresh}
+        />
       )}
       {client &&
         sheet &&

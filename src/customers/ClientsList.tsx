@@ -47,7 +47,15 @@ export function ClientsList() {
       case 'filters':
         return <ClientFiltersSheet filters={filters} choices={view} onChange={setFilters} onClose={close} />;
       case 'form':
-        return <ClientFormSheet open client={sheet.client ?? null} onSaved={list.save} onClose={close} />;
+        return (
+          <ClientFormSheet
+            open
+            client={sheet.client ?? null}
+            onSaved={list.save}
+            onClose={close}
+            onDoubt={read.refresh}
+          />
+        );
       case 'actions': {
         const { client } = sheet;
         const closeAnd = (command: (client: Client) => Promise<void>) => () => {

@@ -1,7 +1,7 @@
+import { saveRecord } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import { texteErreurLecture } from '../kit/erreurLecture';
 import { nouvelIdPrefixe } from '../products/productRecord';
-import { saveRecord } from '../products/saveRecord';
 import { type ClientForm, checkClientName, clientFields, msgNameUnchecked, savedClient } from './clientForm';
 import { readClients } from './clientReads';
 import type { Client } from './clientRecord';

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { timeNow } from '../journal/saveRecord';
 import { IconButton, SmallButton } from '../kit/Button';
 import type { Confirm } from '../kit/ConfirmProvider';
 import { confirmerSuppression } from '../kit/controleSuppression';
@@ -15,7 +16,6 @@ import { controlerLienFournisseurProduit } from './productReferences';
 import { discountFact, RecordRow } from './RecordRow';
 import { readList } from './readList';
 import { defaultFirst, withSavedDefault } from './savedList';
-import { timeNow } from './saveRecord';
 
 interface ProductSuppliersSectionProps {
   productId: string;
