@@ -1,4 +1,5 @@
-import { memo, useEffect, useRef } from 'react';
+import { memo } from 'react';
+import { useOpening } from '../kit/entrance';
 import { type ListPlace, LongList } from '../kit/LongList';
 import { ClientCard, type ClientCardProps } from './ClientCard';
 import type { ClientChoices } from './clientReads';
@@ -19,11 +20,7 @@ const FROM_TOP: ListPlace = { read: () => 0, write() {} };
 
 /** The cards of the list. A typed letter is drawn before them. */
 export const ClientRows = memo(function ClientRows({ clients, chosenBy, choices, ...commands }: ClientRowsProps) {
-  // Only the first cards of the page enter one after another, not those that a search brings.
-  const isOpening = useRef(true);
-  useEffect(() => {
-    isOpening.current = false;
-  }, []);
+  const isOpening = useOpening();
   return (
     <LongList items={clients} of={chosenBy} heightPx={CARD_HEIGHT_PX} place={FROM_TOP}>
       {(client, index) => (

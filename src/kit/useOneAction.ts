@@ -20,14 +20,14 @@ export function useOneAction(onDoubt?: () => unknown) {
     if (isRunning.current) return;
     isRunning.current = true;
     setBusyId(id);
-    try {
-      await action();
-    } catch (error) {
-      await tellFailure(error, failure);
-    } finally {
+    const end = () => {
       isRunning.current = false;
       setBusyId(undefined);
-    }
+    };
+    await action().then(end, (error) => {
+      end();
+      return tellFailure(error, failure);
+    });
   };
   /** `busyId`: of the record on which the action runs. */
   return { busyId, run, confirm, tellFailure };

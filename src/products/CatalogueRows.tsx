@@ -1,4 +1,5 @@
-import { memo, useEffect, useRef } from 'react';
+import { memo } from 'react';
+import { useOpening } from '../kit/entrance';
 import { type ListPlace, LongList } from '../kit/LongList';
 import { CatalogueCard, type CatalogueCardProps } from './CatalogueCard';
 import type { CatalogueItem } from './catalogueKinds';
@@ -25,11 +26,7 @@ export const CatalogueRows = memo(function CatalogueRows({
   familyOf,
   ...card
 }: CatalogueRowsProps) {
-  // Only the first cards of the page enter one after another, not those that a search brings.
-  const isOpening = useRef(true);
-  useEffect(() => {
-    isOpening.current = false;
-  }, []);
+  const isOpening = useOpening();
   return (
     <LongList items={items} of={chosenBy} heightPx={CARD_HEIGHT_PX} place={FROM_TOP}>
       {(item, index) => (
