@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import { useOpening } from '../kit/entrance';
-import { type ListPlace, LongList } from '../kit/LongList';
+import { LongList } from '../kit/LongList';
 import { ClientCard, type ClientCardProps } from './ClientCard';
 import type { ClientChoices } from './clientReads';
 import type { Client } from './clientRecord';
@@ -15,14 +15,11 @@ interface ClientRowsProps extends Pick<ClientCardProps, 'onOpen' | 'onActions'> 
 
 const CARD_HEIGHT_PX = 142;
 
-/** Each new choice begins with its first customer. */
-const FROM_TOP: ListPlace = { read: () => 0, write() {} };
-
 /** The cards of the list. A typed letter is drawn before them. */
 export const ClientRows = memo(function ClientRows({ clients, chosenBy, choices, ...commands }: ClientRowsProps) {
   const isOpening = useOpening();
   return (
-    <LongList items={clients} of={chosenBy} heightPx={CARD_HEIGHT_PX} place={FROM_TOP}>
+    <LongList items={clients} of={chosenBy} heightPx={CARD_HEIGHT_PX}>
       {(client, index) => (
         <ClientCard
           key={client.id}

@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import { useOpening } from '../kit/entrance';
-import { type ListPlace, LongList } from '../kit/LongList';
+import { LongList } from '../kit/LongList';
 import { CatalogueCard, type CatalogueCardProps } from './CatalogueCard';
 import type { CatalogueItem } from './catalogueKinds';
 
@@ -15,9 +15,6 @@ interface CatalogueRowsProps extends Pick<CatalogueCardProps, 'kind' | 'onOpen' 
 
 const CARD_HEIGHT_PX = 128;
 
-/** Each new choice begins with its first record. */
-const FROM_TOP: ListPlace = { read: () => 0, write() {} };
-
 /** The cards of the list. A typed letter is drawn before them. */
 export const CatalogueRows = memo(function CatalogueRows({
   items,
@@ -28,7 +25,7 @@ export const CatalogueRows = memo(function CatalogueRows({
 }: CatalogueRowsProps) {
   const isOpening = useOpening();
   return (
-    <LongList items={items} of={chosenBy} heightPx={CARD_HEIGHT_PX} place={FROM_TOP}>
+    <LongList items={items} of={chosenBy} heightPx={CARD_HEIGHT_PX}>
       {(item, index) => (
         <CatalogueCard
           key={item.id}
