@@ -9,7 +9,7 @@ const NOTHING = {};
 
 interface LongListProps<T> {
   items: readonly T[];
-  /** What chose these items, such as a search. With another one the list begins anew. */
+  /** What chose these items, such as a search. With another one the list begins anew: at its top, or at its `place`. */
   of?: string;
   /** Usual height of one row, for those that are not drawn. */
   heightPx: number;
@@ -50,8 +50,8 @@ export function LongList<T>({ items, of, heightPx, place, children }: LongListPr
   // In the same breath as the rows: the list is not seen to jump.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a list that begins goes to its place
   useLayoutEffect(() => {
-    if (!place) return;
-    const opening = place.read();
+    if (!place && of === undefined) return;
+    const opening = place?.read() ?? 0;
     const scroller = scrollerOf(end.current!);
     if (opening === 0) scroller.scrollTop = 0;
     else {
