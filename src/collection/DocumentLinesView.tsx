@@ -44,8 +44,9 @@ export function DocumentLinesView({ doc }: { doc: SlipDocument }) {
   );
 }
 
+/** Goods may name the bottle that they are sold in. */
 const isPackaging = ({ type, bottleId, crateId }: DocumentLine): boolean =>
-  type === 'packaging' || Boolean(bottleId || crateId);
+  type ? type === 'packaging' : Boolean(bottleId || crateId);
 
 type Write = (amount: number | null | undefined) => string;
 

@@ -114,7 +114,7 @@ export function QuantityStepper({
           </Step>
         )}
         {all !== undefined && (
-          <Step disabled={disabled} onClick={() => onChange(all)}>
+          <Step disabled={disabled} vibrationMs={8} onClick={() => onChange(all)}>
             Tout
           </Step>
         )}
@@ -146,18 +146,19 @@ interface StepProps {
   /** Read out in place of the sign. */
   name?: string;
   disabled?: boolean;
+  vibrationMs?: number;
   onClick: () => void;
   children: ReactNode;
 }
 
-const Step = ({ name, disabled, onClick, children }: StepProps) => (
+const Step = ({ name, disabled, vibrationMs = 4, onClick, children }: StepProps) => (
   <button
     type="button"
     className="tap"
     aria-label={name}
     disabled={disabled}
     onClick={(e) => {
-      tapFeedback(e, 4);
+      tapFeedback(e, vibrationMs);
       onClick();
     }}
   >

@@ -213,7 +213,9 @@ test('a payment is removed with its rounding; a credit note is not where the sto
 
   await page.goto(`${new URL(page.url()).origin}/#/bordereaux/S03`);
   await tap(page, /^Avoir/);
+  business.levers.delayNext({ path: '/bottles/', ms: 500 });
   await tap(page, 'Supprimer cet avoir');
+  await expect(button(page, 'Supprimer cet avoir')).toBeDisabled();
   await expect(page.getByRole('alertdialog')).toContainText('Stock insuffisant pour la bouteille Bouteille 33 cl.');
 });
 
