@@ -8,8 +8,10 @@ import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
 import { measureClients } from './clients';
+import { measureDeliveries } from './deliveries';
 import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
+import { measureOrders } from './orders';
 import { measureProducts } from './products';
 import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
@@ -27,6 +29,8 @@ const MEASUREMENTS = {
   clients: measureClients,
   products: measureProducts,
   receipts: measureReceipts,
+  orders: measureOrders,
+  deliveries: measureDeliveries,
   stock: measureStock,
 };
 
