@@ -95,8 +95,7 @@ export function QuantityStepper({
             aria-label={ariaLabel}
             aria-invalid={error}
             placeholder={lowest === 0 ? '0' : undefined}
-            decimals={0}
-            allowNegative={false}
+            normaliser={digitsOnly}
             disabled={disabled}
             value={value}
             onChange={onChange}
@@ -141,6 +140,9 @@ export function QuantityStepper({
     </div>
   );
 }
+
+/** Who writes a thousand as 1.000 means a thousand. */
+const digitsOnly = (typed: string): string => typed.replace(/\D/g, '');
 
 interface StepProps {
   /** Read out in place of the sign. */
