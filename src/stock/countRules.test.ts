@@ -163,6 +163,7 @@ describe('what a count tells', () => {
     [[movement('sortie', 6)], '6 sorties pendant votre comptage'],
     [[entry, exit], 'Des mouvements pendant votre comptage'],
     [[other], '0 sortie pendant votre comptage'],
+    [[movement('sortie', 1.1), movement('sortie', 2.2)], '3.3 sorties pendant votre comptage'],
   ])('the question about %o', (movements, title) => {
     expect(titreMouvementPendant(movements)).toBe(title);
   });

@@ -1,5 +1,5 @@
 /** What a count tells its user, in whole sentences. Numbers stand in them as they came. */
-import { toNumber } from '../kit/cents';
+import { roundToCent, toNumber } from '../kit/cents';
 import type { MouvementPendant, OuvertureLigne, PaniersEnAttente, ResultatComptage } from './comptageApi';
 import { ligneComptee } from './countLines';
 
@@ -97,7 +97,8 @@ export function titreMouvementPendant(movements: readonly MouvementPendant[]): s
   const entries = movements.filter(({ sens }) => sens === 'entree');
   const exits = movements.filter(({ sens }) => sens === 'sortie');
   if (entries.length > 0 && exits.length > 0) return 'Des mouvements pendant votre comptage';
-  const total = (entries.length > 0 ? entries : exits).reduce((sum, { quantite }) => sum + toNumber(quantite), 0);
+  const moved = entries.length > 0 ? entries : exits;
+  const total = roundToCent(moved.reduce((sum, { quantite }) => sum + toNumber(quantite), 0));
   if (entries.length > 0) {
     return total > 1 ? `${total} entrées pendant votre comptage` : `${total} entrée pendant votre comptage`;
   }
