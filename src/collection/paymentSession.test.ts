@@ -386,6 +386,7 @@ describe('with a rounding', () => {
     hideNext(levers);
     const parts = cash({ product: 82_960, packaging: 20_000 });
     await expect(answerTo(sheet.pay(parts))).rejects.toThrow();
+    expect(sheet.state().doubt).not.toBeNull();
     expect(await answerTo(sheet.pay(parts))).toBe(false);
     expect(paidOn(slip('S01').documents)).toEqual(['product 82960', 'packaging 20000']);
   });

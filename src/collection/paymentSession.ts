@@ -120,18 +120,15 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
       const result = await enregistrerPaiementBordereau({ ...order, slip, kind });
       if (state.entry !== entry) {
         // The user has gone on to another entry meanwhile, which this outcome must not end.
-        if (result.outcome === 'unknown' || result.outcome === 'failed') return false;
+        if (result.outcome === 'failed') return false;
         const text = result.outcome === 'recorded' ? sayAlreadyRecorded(allInWords(order.amounts)) : result.text;
         change({ news: { tone: 'info', text } });
         onSuccess(result.collected);
         return false;
       }
       switch (result.outcome) {
-        case 'unknown':
-          changeHalfway({ doubt: doubtNow(false) });
-          throw new Error(result.message);
         case 'failed':
-          changeHalfway({ doubt: null });
+          changeHalfway({ doubt: doubtNow(false) });
           throw new Error(result.message);
         case 'recorded':
           change({ doubt: null });
