@@ -9,6 +9,7 @@ import { locks } from './areas/locks';
 import { offlineRemainders } from './areas/offlineRemainders';
 import { orders } from './areas/orders';
 import { presence } from './areas/presence';
+import { products } from './areas/products';
 import { references } from './areas/references';
 import { slipPayments } from './areas/slipPayments';
 import { slipReturns } from './areas/slipReturns';
@@ -25,6 +26,7 @@ import { treasury } from './areas/treasury';
 export const areas = {
   company,
   stock,
+  products,
   counts,
   breakage,
   customers,

@@ -66,6 +66,7 @@ export const SIGN_INS: readonly [string, string, string, string[], string[] | nu
   ['lecteur', 'Njaka Volobe', 'viewer', [], null],
   ['vides', 'Lala Ravelojaona', 'magasinier_emballage', ['5', '9'], null],
   ['liste', 'Tiana Raharison', 'viewer', [], ['nav:products']],
+  ['casiers', 'Solo Rabemanantsoa', 'viewer', [], ['nav:products', 'products:manage_crates']],
   ['comptage', 'Haja Andrianjaka', 'magasinier_marchandise', ['3', '4'], KEEPER_RIGHTS],
   ['comptage2', 'Noro Rakotovao', 'magasinier_marchandise', ['3', '4'], [...KEEPER_RIGHTS, SEES_STOCK]],
   ['inconnu', 'Zo Andrianarisoa', 'autre', [], null],

@@ -50,7 +50,7 @@ export function references(office: Office) {
 
 export const isUsed = (office: Office, entity: string, id: string): boolean => sum(countUses(office, entity, id)) > 0;
 
-function countUses({ collection }: Office, entity: string, id: string): Record<string, number> {
+export function countUses({ collection }: Office, entity: string, id: string): Record<string, number> {
   const uses = USES[entity] ?? refuse(400, `Unknown entity: ${entity}`);
   const count = ([name, ...fields]: Place) =>
     fields.reduce((total, field) => {
@@ -60,4 +60,4 @@ function countUses({ collection }: Office, entity: string, id: string): Record<s
   return Object.fromEntries(Object.entries(uses).map(([use, place]) => [use, count(place)]));
 }
 
-const sum = (counts: Record<string, number>) => Object.values(counts).reduce((total, count) => total + count, 0);
+export const sum = (counts: Record<string, number>) => Object.values(counts).reduce((total, count) => total + count, 0);

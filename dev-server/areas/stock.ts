@@ -18,6 +18,7 @@ import {
 } from '../samples/catalogue';
 import { manyPrices, manyProducts, manyStockRows } from '../samples/large';
 import { sampleStockMovements } from '../samples/stockMovements';
+import { THRESHOLDS } from '../samples/suppliers';
 import type { AnyRow, Row } from '../table';
 
 /** How much of an item lies in one warehouse. */
@@ -74,7 +75,14 @@ export function stock(office: Office) {
   for (const itemType of ['product', 'bottle', 'crate'] as const) {
     for (const [warehouseId, itemId, quantity] of STOCK[itemType]) {
       const id = `${warehouseId}-${itemId}`;
-      places.insert({ id: places.get(id) ? `${id}-2` : id, warehouseId, itemType, itemId, quantity });
+      places.insert({
+        id: places.get(id) ? `${id}-2` : id,
+        warehouseId,
+        itemType,
+        itemId,
+        quantity,
+        ...THRESHOLDS[id],
+      });
     }
   }
   if (size === 'large') {

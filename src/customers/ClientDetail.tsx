@@ -91,7 +91,10 @@ function ClientPage({ id }: { id: string }) {
       {client && sheet === 'form' && (
         <ClientFormSheet open client={client} onSaved={(saved) => read.change(() => saved)} onClose={close} />
       )}
-      {client && sheet && sheet !== 'form' && CLIENT_SHEETS[sheet]?.({ client, close })}
+      {client &&
+        sheet &&
+        sheet !== 'form' &&
+        CLIENT_SHEETS[sheet]?.({ client, close, onOutstanding: () => void outstanding.refresh() })}
     </main>
   );
 }

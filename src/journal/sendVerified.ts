@@ -32,7 +32,10 @@ export interface VerifiedWrite {
    * than this, or with another content, it is asked about first.
    */
   keyLifeMs?: number;
-  /** Whether the record is now as the write makes it. Without it, a lost answer stays in doubt until the next press. */
+  /**
+   * Whether the record is now as the write makes it: the more of its content is compared, the less can an earlier choice that
+   * arrives late pass for this one. Without it, a lost answer stays in doubt until the next press.
+   */
   isDone?(marker: MarqueEcriture): Promise<ResultatVerification>;
   /** The next attempt after a verified absence goes out under a new key. */
   renewsKey?: boolean;

@@ -99,6 +99,8 @@ const KINDS = {
   text: { type: 'text' },
   /** A number that a document or a transaction bears: nothing is corrected. */
   code: { type: 'text', autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false },
+  /** A short name in capitals, such as a currency. */
+  capitals: { type: 'text', autoCapitalize: 'characters', autoCorrect: 'off', spellCheck: false },
   phone: { type: 'tel' },
   email: { type: 'text', inputMode: 'email', autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false },
   /** "2027-01-04" */

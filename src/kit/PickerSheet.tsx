@@ -149,6 +149,8 @@ export const OptionRow = memo(function OptionRow({
 
 export interface PickerFieldProps {
   label: ReactNode;
+  /** Marks the label with a red "*". The page tests the value. */
+  required?: boolean;
   /** A plain text is data, such as a name. A text of the interface comes as an element: <>En attente</>. */
   displayValue?: ReactNode;
   placeholder?: string;
@@ -161,6 +163,7 @@ export interface PickerFieldProps {
 /** The form field that opens the page's `PickerSheet`. */
 export function PickerField({
   label,
+  required = false,
   displayValue,
   placeholder = '— Sélectionner —',
   onClick,
@@ -177,6 +180,11 @@ export function PickerField({
     <div className="field">
       <span className="field__label" id={labelId}>
         {label}
+        {required && (
+          <span className="is-brand" aria-hidden="true">
+            *
+          </span>
+        )}
       </span>
       <button
         type="button"

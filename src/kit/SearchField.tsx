@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { type RefObject, useRef } from 'react';
 import { useFocusOnOpen } from './BottomSheet';
 import { ripple } from './gestures';
 import { Icon } from './icons';
@@ -12,6 +12,8 @@ export interface SearchFieldProps {
   ariaLabel?: string;
   /** Once the sheet has come to rest. */
   autoFocus?: boolean;
+  /** For a sheet that puts its user back into the field. */
+  ref?: RefObject<HTMLInputElement | null>;
 }
 
 /** The search of a sheet. A page has the one of its `PageHeader`. */
@@ -21,8 +23,10 @@ export function SearchField({
   placeholder = 'Rechercher…',
   ariaLabel = placeholder,
   autoFocus = false,
+  ref,
 }: SearchFieldProps) {
-  const field = useRef<HTMLInputElement>(null);
+  const own = useRef<HTMLInputElement>(null);
+  const field = ref ?? own;
   useFocusOnOpen(field, autoFocus);
   return (
     <span className="field__box">

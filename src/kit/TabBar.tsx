@@ -11,6 +11,8 @@ export interface TabBarProps<Value extends string> {
     badge?: number;
     /** Of the badge and the line under the active tab; red without it. */
     tone?: 'success';
+    /** Why it cannot be opened yet. */
+    closedBy?: string;
   }[];
   value: Value;
   onChange: (value: Value) => void;
@@ -32,16 +34,19 @@ interface AmountTabProps {
   label: ReactNode;
   badge?: number;
   tone?: 'success';
+  closedBy?: string;
   onClick: () => void;
 }
 
-function AmountTab({ active, label, badge = 0, tone, onClick }: AmountTabProps) {
+function AmountTab({ active, label, badge = 0, tone, closedBy, onClick }: AmountTabProps) {
   return (
     <button
       type="button"
       role="tab"
       className={`tab tap${tone ? ` tab--${tone}` : ''}${active ? ' is-active' : ''}`}
       aria-selected={active}
+      disabled={closedBy !== undefined}
+      title={closedBy}
       onClick={(event) => choose(event, active, onClick)}
     >
       {label}

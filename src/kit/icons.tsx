@@ -95,6 +95,7 @@ import {
   ShoppingCart,
   Smartphone,
   Split,
+  Star,
   Tag,
   Trash2,
   TrendingDown,
@@ -159,6 +160,9 @@ const DRAWINGS = {
   price: Tag,
   bonus: Gift,
   reference: Hash,
+  /** Proposed first, or able to become it. */
+  default: Star,
+  'not-default': Star,
   // Money
   cash: Banknote,
   'mobile-money': Smartphone,
@@ -252,6 +256,8 @@ export type IconName = keyof typeof DRAWINGS;
 /** Arrows that show a direction of reading turn round in right-to-left languages. */
 const DIRECTIONAL = new Set<IconName>(['back', 'forward', 'previous', 'next', 'subline']);
 
+const FILLED = new Set<IconName>(['default']);
+
 export interface IconProps {
   name: IconName;
   /** Side in px. The default suits a line of text. */
@@ -267,6 +273,7 @@ export function Icon({ name, size = 20, className }: IconProps) {
   if (size !== 20) classes += ` icon--${size}`;
   if (name === 'waiting') classes += ' spin';
   if (DIRECTIONAL.has(name)) classes += ' icon--directional';
+  if (FILLED.has(name)) classes += ' icon--filled';
   if (className) classes += ` ${className}`;
   return <Drawing className={classes} size={size} aria-hidden="true" />;
 }

@@ -25,3 +25,7 @@ const isRecord = (value: unknown): boolean => typeof value === 'object' && value
 
 /** A flag that is set: databases and older stations write it as true, 1, "1" or "true". */
 export const isTrue = (value: unknown): boolean => value === true || value === 1 || value === '1' || value === 'true';
+
+/** The same, also in capitals or between blanks, as the purchase switches of a warehouse may be written. */
+export const isYes = (value: unknown): boolean =>
+  isTrue(value) || (typeof value === 'string' && /^\s*true\s*$/i.test(value));

@@ -7,6 +7,9 @@ import { safely } from './safely';
 
 export const PREFIXE_MARQUE_ECRITURE = 'zuvi.mobile.ecriture.';
 
+/** The pending orders, which the pages of orders keep in this storage too. */
+export const PREFIXE_BON_EN_ATTENTE = 'zuvi.mobile.order.pending';
+
 /** A marker older than this is forgotten: 12 h. */
 export const DUREE_MARQUE_ECRITURE = 43_200_000;
 
@@ -71,15 +74,16 @@ export const isHalfDone = ({ etapes, extra }: { etapes?: unknown; extra?: { requ
   Array.isArray(etapes) && etapes.length > 0 && Boolean(extra?.requetes);
 
 /** The phone is handed over: nothing of its writes remains. */
-export const forgetAllMarkers = () => markerKeys().forEach(effacerMarqueEcriture);
+export const forgetAllMarkers = () =>
+  [...markerKeys(), ...markerKeys(PREFIXE_BON_EN_ATTENTE)].forEach(effacerMarqueEcriture);
 
-function markerKeys(): string[] {
+function markerKeys(prefix = PREFIXE_MARQUE_ECRITURE): string[] {
   const all = [
     ...inMemory.keys(),
     ...(safely(() => platform.session.keys()) ?? []),
     ...(safely(() => platform.local.keys()) ?? []),
   ];
-  return [...new Set(all)].filter((key) => key.startsWith(PREFIXE_MARQUE_ECRITURE));
+  return [...new Set(all)].filter((key) => key.startsWith(prefix));
 }
 
 function readFacts(text: string | null): { envoye?: unknown; creeLe?: unknown; etapes?: unknown; extra?: object } {

@@ -10,7 +10,7 @@ const line = (productId: string, quantity: number, fields: Partial<DocumentLine>
   ({ type: 'product', productId, quantity, ...fields }) as DocumentLine;
 
 let server: Awaited<ReturnType<typeof startWithAnswers>>;
-let pending: typeof import('./pendingOrder');
+let pending: typeof import('./pendingOrder') & typeof import('./sendOrderOnce');
 let checks: typeof import('./orderChecks');
 let stored: string | null;
 const storage: StockageBonEnAttente = {
@@ -26,7 +26,7 @@ const storage: StockageBonEnAttente = {
 beforeEach(async () => {
   stored = null;
   server = await startWithAnswers();
-  pending = await import('./pendingOrder');
+  pending = { ...(await import('./pendingOrder')), ...(await import('./sendOrderOnce')) };
   checks = await import('./orderChecks');
 });
 
@@ -50,7 +50,7 @@ test('an id is bound to one cart; a changed cart gets another, also while the cl
   expect(pending.lierEmpreinte('F1', first, storage)).toBe(first);
   const second = pending.lierEmpreinte('F2', first, storage);
   expect(second).not.toBe(first);
-  expect(pending.lireBonEnAttente(storage)).toEqual({ id: second, empreinte: 'F2' });
+  expect(pending.lireBonEnAttente(storage)).toMatchObject({ id: second, empreinte: 'F2' });
   // The sheet holds an id that the storage no longer has.
   expect([first, second]).not.toContain(pending.lierEmpreinte('F1', first, storage));
 
@@ -78,6 +78,31 @@ test('the refusal of an id that exists is told from other refusals', () => {
   expect(estCollisionIdBon('UNIQUE constraint failed: orders.id')).toBe(true);
   expect(estCollisionIdBon({ brut: 'UNIQUE constraint failed: clients.id' })).toBe(false);
   expect(estCollisionIdBon(null)).toBe(false);
+});
+
+test.each<[string, Answer, object, boolean]>([
+  ['of the same customer counts as sent', { status: 200, body: { clientId: 'C1' } }, { etat: 'enregistre' }, true],
+  ['of another customer', { status: 200, body: { clientId: 'C2' } }, { etat: 'numero-pris' }, false],
+  ['that was deleted', { status: 200, body: { clientId: 'C1', deletedAt: 'x' } }, { etat: 'supprime' }, false],
+  ['that cannot be read', { status: 503 }, { etat: 'doublon-non-verifie' }, true],
+  ['that is gone', { status: 404, body: { error: 'Not found' } }, { etat: 'doublon-non-verifie' }, true],
+])('an id that is taken by an order %s', async (_, answer, expected, keepsId) => {
+  const courant = pending.idBonEnAttente(storage);
+  server.answer = ({ method, path }) => {
+    if (method === 'POST') return { status: 409, body: { error: 'UNIQUE constraint failed: orders.id' } };
+    return {
+      ...answer,
+      body: answer.status === 200 ? { id: path.split('/').pop(), ...(answer.body as object) } : answer.body,
+    };
+  };
+  const { apiRequest } = await import('../link/apiRequest');
+  const outcome = await pending.enregistrerBonIdempotent({
+    ...{ empreinte: 'C1#P1||1', clientId: 'C1', courant, verifierMemeBon: false, storage, lireBon: pending.lireBon },
+    enregistrer: (id) => apiRequest('/_operations/delivery-order-save', { method: 'POST', body: { id } }),
+    press: { isLatest: () => true, isOpen: () => true },
+  });
+  expect(outcome).toMatchObject(expected);
+  expect(pending.lireBonEnAttente(storage)?.id === courant).toBe(keepsId);
 });
 
 const CLIENT: Client = { id: 'C1', name: 'Bar', deliveryFeeMode: 'flat', deliveryZoneId: 'Z', pricingCategoryId: 'T' };

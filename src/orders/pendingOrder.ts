@@ -1,21 +1,43 @@
-import { platform } from '../link/platform';
-import type { DocumentLine } from './orderRecord';
-
 /**
  * The pending order: an order keeps one id from its first entry to the server computer's answer, so that a second send
  * meets the first one there instead of making a second order. A fingerprint tells which cart left under the id.
  */
+import {
+  DUREE_MARQUE_ECRITURE,
+  effacerMarqueEcriture,
+  lireMarqueEcriture,
+  PREFIXE_BON_EN_ATTENTE,
+  poserMarqueEcriture,
+} from '../link/markers';
+import { platform } from '../link/platform';
+import { currentUser } from '../link/session';
+import type { DocumentLine } from './orderRecord';
+
 export interface BonEnAttente {
   id: string;
   /** Null as long as nothing was sent under the id. */
   empreinte: string | null;
+  /** When it was made or last sent, in ms. */
+  creeLe?: number;
 }
 
 /** Where the pending order of one user is kept. It never fails. */
 export interface StockageBonEnAttente {
   read(): string | null;
-  write(text: string): void;
+  /** `lasts`: the text outlives the application, as phones end it in the background. */
+  write(text: string, lasts: boolean): void;
   remove(): void;
+}
+
+/** The storage of the write markers, which also serves while the phone refuses its own. */
+export function stockageBonEnAttente(): StockageBonEnAttente {
+  const userId = currentUser()?.id;
+  const key = userId ? `${PREFIXE_BON_EN_ATTENTE}.${userId}` : PREFIXE_BON_EN_ATTENTE;
+  return {
+    read: () => lireMarqueEcriture(key),
+    write: (text, lasts) => poserMarqueEcriture(key, text, lasts),
+    remove: () => effacerMarqueEcriture(key),
+  };
 }
 
 /** What a cart orders, whoever typed it in what order. Prices and deposits are not part of it. */
@@ -31,10 +53,13 @@ export function empreinteBon(clientId: string, cart: readonly DocumentLine[]): s
 
 export function lireBonEnAttente(storage: StockageBonEnAttente): BonEnAttente | null {
   try {
-    const stored: { id?: unknown; empreinte?: unknown } | null = JSON.parse(storage.read() ?? 'null');
+    const stored: Partial<Record<keyof BonEnAttente, unknown>> | null = JSON.parse(storage.read() ?? 'null');
     if (typeof stored?.id !== 'string' || !stored.id) return null;
+    const creeLe = typeof stored.creeLe === 'number' ? stored.creeLe : undefined;
+    const isOfEarlierRun = !known.has(stored.id);
+    if (isOfEarlierRun && creeLe && platform.now() - creeLe > DUREE_MARQUE_ECRITURE) return null;
     known.add(stored.id);
-    return { id: stored.id, empreinte: typeof stored.empreinte === 'string' ? stored.empreinte : null };
+    return { id: stored.id, empreinte: typeof stored.empreinte === 'string' ? stored.empreinte : null, creeLe };
   } catch {
     return null;
   }
@@ -42,29 +67,23 @@ export function lireBonEnAttente(storage: StockageBonEnAttente): BonEnAttente | 
 
 /** The id of the pending order; a new one when there is none. */
 export const idBonEnAttente = (storage: StockageBonEnAttente): string =>
-  (lireBonEnAttente(storage) ?? keep(storage, newId(), null)).id;
+  lireBonEnAttente(storage)?.id ?? keep(storage, newId(), null);
 
-/** Binds the cart to the id under which it will be sent, and gives that id: a new one for a cart that was changed. */
+/** Binds the cart to the id under which it is sent now, and gives that id: a new one for a cart that was changed. */
 export function lierEmpreinte(fingerprint: string, currentId: string, storage: StockageBonEnAttente): string {
   const stored = lireBonEnAttente(storage);
-  const isBound = stored?.id === currentId && stored.empreinte === fingerprint;
-  if (isBound) return currentId;
-  const isFree = stored ? stored.id === currentId && stored.empreinte === null : currentId !== '';
-  return keep(storage, isFree ? currentId : newId(), fingerprint).id;
+  const isFree = stored
+    ? stored.id === currentId && (stored.empreinte === null || stored.empreinte === fingerprint)
+    : currentId !== '';
+  return keep(storage, isFree ? currentId : newId(), fingerprint);
 }
 
 export const oublierBonEnAttente = (storage: StockageBonEnAttente): void => storage.remove();
 
-/** Whether the server computer refused an order because it has one with the same id. */
-export function estCollisionIdBon(failure: unknown): boolean {
-  const { brut, message } = (failure ?? {}) as { brut?: unknown; message?: unknown };
-  return /UNIQUE constraint failed:\s*orders\.id/i.test(`${brut ?? ''} ${message || failure}`);
-}
-
-function keep(storage: StockageBonEnAttente, id: string, empreinte: string | null): BonEnAttente {
-  const pending: BonEnAttente = { id, empreinte };
-  storage.write(JSON.stringify(pending));
-  return pending;
+function keep(storage: StockageBonEnAttente, id: string, empreinte: string | null): string {
+  const pending: BonEnAttente = { id, empreinte, creeLe: platform.now() };
+  storage.write(JSON.stringify(pending), empreinte !== null);
+  return id;
 }
 
 /** The ids that this run of the application has met. */

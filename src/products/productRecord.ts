@@ -44,7 +44,7 @@ export interface Product extends CatalogueRecord {
 }
 
 /** What bottles and crates have in common. Only consigned ones carry a deposit. */
-interface Returnable extends CatalogueRecord {
+export interface Returnable extends CatalogueRecord {
   designation?: string;
   /** The deposit on one. */
   unitPrice?: number;
@@ -133,9 +133,79 @@ export interface PricingCategory {
   deletedAt?: string | null;
 }
 
+/** From whom a product is bought. */
+export interface ProductSupplier {
+  id: string;
+  productId: string;
+  supplierId: string;
+  /** Of one unit. */
+  purchasePrice?: number;
+  /** In percent; below 0 a surcharge. */
+  discount?: number;
+  /** The supplier's own reference of the product. */
+  reference?: string | null;
+  /** Proposed first. */
+  isDefault?: unknown;
+  /** The two are no longer linked. */
+  deletedAt?: string | null;
+  createdAt?: string | null;
+  updatedAt?: string | null;
+}
+
+/** A package in which one supplier sells a product. */
+export interface SupplierPackaging {
+  id: string;
+  /** The `ProductSupplier` that it belongs to. */
+  productSupplierId: string;
+  label: string;
+  unitsPerPackage: number;
+  /** Of one package. */
+  purchasePrice: number;
+  /** In percent; below 0 a surcharge. */
+  discount?: number;
+  /** The crate that it comes in. */
+  purchaseCrateId?: string | null;
+  /** Proposed first on purchase orders. */
+  isDefault?: unknown;
+  /** In packages; null for none. */
+  minPurchaseQty?: number | null;
+  deletedAt?: string | null;
+  createdAt?: string | null;
+  updatedAt?: string | null;
+}
+
+/** What may be done with a product in one warehouse. */
+export interface ProductWarehouse {
+  id: string;
+  productId: string;
+  warehouseId: string;
+  forPurchase?: unknown;
+  forSale?: unknown;
+  deletedAt?: string | null;
+  createdAt?: string | null;
+  updatedAt?: string | null;
+}
+
+/** What products show of a supplier. */
+export interface Supplier {
+  id: string;
+  name: string;
+  deletedAt?: string | null;
+}
+
 /** An id for a new record: the prefix, the time in ms, and so many random digits. */
-export function nouvelIdPrefixe(prefix: string, randomDigits = 4): string {
+export const nouvelIdPrefixe = (prefix: string, randomDigits = 4): string =>
+  `${prefix}${platform.now()}${randomText(randomDigits)}`;
+
+// Products and crates have ids of one length, whatever the phone's clock says.
+export const newProductId = (): string => `P${timeText()}${randomText(3)}`;
+export const newCrateId = (): string => `C${timeText()}${randomText(4)}`;
+export const newBottleId = (): string => `B${platform.now()}${randomBelow(1_000)}`;
+
+const timeText = (): string => String(platform.now()).padStart(13, '0');
+const randomText = (digits: number): string => String(randomBelow(10 ** digits)).padStart(digits, '0');
+
+export function randomBelow(limit: number): number {
   const [high = 0, middle = 0, low = 0] = randomBytes(3);
-  const random = ((high << 16) | (middle << 8) | low) % 10 ** randomDigits;
-  return `${prefix}${platform.now()}${String(random).padStart(randomDigits, '0')}`;
+  return ((high << 16) | (middle << 8) | low) % limit;
 }

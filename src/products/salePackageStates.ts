@@ -1,4 +1,5 @@
 /** Whether a sale package is still sold, and what the server computer knows and says about that. */
+import type { ServerHealth } from '../kit/reads';
 import { isTrue } from '../kit/recordValues';
 import type { ProductPackaging } from './productRecord';
 
@@ -26,11 +27,14 @@ export const colisDefautEnVente = <P extends SaleState & Pick<ProductPackaging, 
 export const colisEnVenteSauf = <P extends SaleState & { id: unknown }>(packagings: Packagings<P>, id: unknown): P[] =>
   colisEnVente(packagings).filter((packaging) => String(packaging.id) !== String(id));
 
-/** Whether the server computer is known to be too old to take a package off sale. A report that says nothing is no proof. */
-export function serveurSansPlusVendu(health: unknown): boolean {
+/** Whether the server computer is known to be too old to take a package off sale. */
+export const serveurSansPlusVendu = (health: unknown): boolean => isKnownToLack(health, 'colisPlusVendu');
+
+/** Whether the server computer's report shows that it is too old for something. A report that says nothing is no proof. */
+export function isKnownToLack(health: unknown, ability: keyof ServerHealth): boolean {
   const report = asRecord(health);
   if (!report) return false;
-  const version = Number(report.colisPlusVendu);
+  const version = Number(report[ability]);
   if (Number.isFinite(version) && version >= 1) return false;
   return report.ok === true || report.status === 'ok';
 }

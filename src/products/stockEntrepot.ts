@@ -75,6 +75,10 @@ export function stockOfProduct(stocks: ProductStocks, productId: string, warehou
   };
 }
 
+/** How urgent it looks: nothing left, little left, enough. */
+export const stockTone = (quantity: number): 'danger' | 'warning' | 'success' =>
+  quantity <= 0 ? 'danger' : quantity < 10 ? 'warning' : 'success';
+
 /** Rows of a kind that this version does not know have no map. */
 function addTo(stocks: Map<string, number> | undefined, id: string, quantity: unknown): void {
   stocks?.set(id, (stocks.get(id) ?? 0) + toNumber(quantity));

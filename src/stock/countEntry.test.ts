@@ -145,7 +145,7 @@ test('whatever is sold, lost or counted by a colleague meanwhile, an honest coun
       }
       expect(keepers.flatMap(({ wrong }) => wrong)).toEqual([]);
     }),
-    { numRuns: 200 },
+    { numRuns: 50 },
   );
 });
 

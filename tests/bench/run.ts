@@ -10,6 +10,8 @@ import { build } from 'vite';
 import { measureClients } from './clients';
 import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
+import { measureOrders } from './orders';
+import { measureProducts } from './products';
 import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSlips } from './slips';
@@ -24,7 +26,9 @@ const MEASUREMENTS = {
   slips: measureSlips,
   rows: measureDrawnRows,
   clients: measureClients,
+  products: measureProducts,
   receipts: measureReceipts,
+  orders: measureOrders,
   stock: measureStock,
 };
 

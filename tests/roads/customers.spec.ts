@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
 import type { Client } from '../../src/customers/clientRecord';
-import { test } from './practice';
+import { holdAnswers, test } from './practice';
 
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click();
 const sheet = (page: Page) => page.getByRole('dialog');
@@ -46,7 +46,7 @@ test('a customer is created, found, corrected, switched off and deleted', async 
   await tap(page, 'Enregistrer');
   await expect(sheet(page)).toBeHidden();
 
-  await tap(page, 'Épicerie Tsiky');
+  await tap(page, /^Épicerie Tsiky/);
   await expect(page.getByText('112 450 000 Ar')).toBeVisible();
   await tap(page, 'Désactiver');
   await confirm(page, 'Désactiver');
@@ -110,7 +110,7 @@ test('a new customer whose answer comes after 80 s is recorded once, as he was l
   practice: { business },
 }) => {
   business.levers.network.lanMobileEnabled = false;
-  const release = await holdAnswer(page, 'POST', '/api/clients');
+  const release = (await holdAnswers(page))('POST', '/api/clients');
   await page.clock.install();
   await openPhone({ username: 'admin', path: '/clients' });
   await tap(page, 'Nouveau client');
@@ -128,25 +128,3 @@ test('a new customer whose answer comes after 80 s is recorded once, as he was l
   await expect(card(page, 'Bar du Port')).toContainText('Bar du Port et de la Gare');
   expect(named(business, 'Bar du Port')).toMatchObject([{ name: 'Bar du Port et de la Gare' }]);
 });
-
-/** Keeps the answer to the first such request away from the phone until the result is called. */
-async function holdAnswer(page: Page, method: string, path: string): Promise<() => void> {
-  let heldId: string | undefined;
-  let release = () => {};
-  const released = new Promise<void>((done) => {
-    release = done;
-  });
-  await page.routeWebSocket('**/v2/join', (phone) => {
-    const relay = phone.connectToServer();
-    phone.onMessage((frame) => {
-      const request = JSON.parse(String(frame));
-      if (request.method === method && request.path === path) heldId ??= request.requestId;
-      relay.send(frame);
-    });
-    relay.onMessage(async (frame) => {
-      if (JSON.parse(String(frame)).requestId === heldId && heldId) await released;
-      phone.send(frame);
-    });
-  });
-  return release;
-}

@@ -59,3 +59,33 @@ export async function signedInStorage(business: Business, username: string): Pro
     [STORAGE_KEYS.user]: JSON.stringify(user),
   };
 }
+
+/**
+ * Stands between a phone and its relay. The result keeps the answer to the next such request away from the phone, until
+ * what it gives is called. For a phone that is opened afterwards, and has no other route.
+ */
+export async function holdAnswers(page: Page): Promise<(method: string, path: string) => () => void> {
+  const held: { method: string; path: string; id?: string; released: Promise<void> }[] = [];
+  await page.routeWebSocket('**/v2/join', (phone) => {
+    const relay = phone.connectToServer();
+    phone.onMessage((frame) => {
+      const request = JSON.parse(String(frame));
+      const wanted = held.find(({ id, method, path }) => !id && request.method === method && request.path === path);
+      if (wanted) wanted.id = request.requestId;
+      relay.send(frame);
+    });
+    relay.onMessage(async (frame) => {
+      const { requestId } = JSON.parse(String(frame));
+      await held.find(({ id }) => id && id === requestId)?.released;
+      phone.send(frame);
+    });
+  });
+  return (method, path) => {
+    let release = () => {};
+    const released = new Promise<void>((done) => {
+      release = done;
+    });
+    held.push({ method, path, released });
+    return release;
+  };
+}

@@ -207,11 +207,13 @@ export class Scene {
   }
 
   /**
-   * Of equal entries, nobody can tell whose was recorded; nor which of several advances under one id the first step stems
-   * from. There has to be a record for each that is believed recorded.
+   * Of equal entries, nobody can tell whose was recorded. Nor, where a late request can take its place, which of several advances
+   * under one id the first step stems from, and who has opened the cash box. But there has to be a record for each entry that
+   * is believed recorded.
    */
   private isShared({ form, amount }: Wanted): boolean {
-    const alike = this.wanted.filter((other) => other.form === form && (form === 'advance' || other.amount === amount));
+    const isAlike = this.late && (form === 'advance' || form === 'opening');
+    const alike = this.wanted.filter((other) => other.form === form && (isAlike || other.amount === amount));
     const believed = alike.filter(({ news }) => news === 'recorded').length;
     const records = alike.map((other) => this.recordsOf(other));
     return records[0]!.every((_, step) => {

@@ -121,6 +121,21 @@ const remembered: Record<string, Sequence> = {
       'the next write is lost with the link',
     ],
   },
+  'a clock that jumped by a day made the phone forget a write in doubt': {
+    wifi: false,
+    late: true,
+    events: ['the next write travels for 70 s', 'press cash', 'the clock is a day fast', 'wait 2 s'],
+  },
+  'an absence was believed while an earlier request under the same key still travelled': {
+    wifi: false,
+    events: [
+      'the next write travels for 70 s',
+      'the next write is lost behind the relay',
+      'press opening',
+      'the phone ends the application',
+      'press opening',
+    ],
+  },
   'a write was refused for its old sign-in when the next user had signed in': {
     wifi: false,
     events: ['all sign-ins end', 'the next write travels for 70 s', 'press invoice', 'another user signs in'],

@@ -3,8 +3,8 @@ import { startApplication } from './application';
 import { businessOf } from './business';
 import { createPhone } from './phone';
 
-/** The phone of the collector "recouvre", signed in to a practice business. `load` names what the test uses of it. */
-export async function startCollector<Loaded extends object>(load: () => Promise<Loaded>) {
+/** The phone of a user, signed in to a practice business. `load` names what the test uses of it. */
+export async function startCollector<Loaded extends object>(load: () => Promise<Loaded>, username = 'recouvre') {
   const phone = createPhone();
   const business = businessOf(phone);
   const { platform, now } = phone;
@@ -20,7 +20,7 @@ export async function startCollector<Loaded extends object>(load: () => Promise<
   let app = await start();
   app.enregistrerCodeServeur(business.room);
   await app.pairPhone(PRACTICE_SECRET);
-  await app.login('recouvre', PRACTICE_SECRET);
+  await app.login(username, PRACTICE_SECRET);
 
   return {
     phone,

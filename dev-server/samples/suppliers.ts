@@ -1,0 +1,58 @@
+/** From whom the business buys, and in which packages. */
+import type { ProductSupplier, ProductWarehouse, Supplier, SupplierPackaging } from '../../src/products/productRecord';
+
+const LONG_AGO = '2024-05-02T08:00:00.000Z';
+
+export const SUPPLIERS: readonly Supplier[] = [
+  { id: 'SUP1', name: 'Brasserie Lalandrano' },
+  { id: 'SUP2', name: 'Établissements Rakotomalala & Frères, importation de boissons' },
+  { id: 'SUP3', name: 'Eaux Ranovelona' },
+  { id: 'SUP4', name: 'Comptoir Vatomandry', deletedAt: LONG_AGO },
+];
+
+export const PRODUCT_SUPPLIERS: readonly ProductSupplier[] = [
+  { id: 'PS1', productId: 'P1', supplierId: 'SUP1', purchasePrice: 640, discount: 0, isDefault: true },
+  { id: 'PS2', productId: 'P1', supplierId: 'SUP2', purchasePrice: 655, discount: -5, reference: 'LR-0065' },
+  { id: 'PS3', productId: 'P1', supplierId: 'SUP3', purchasePrice: 700, discount: 0, deletedAt: LONG_AGO },
+  // Its supplier was archived: nothing names him any more.
+  { id: 'PS4', productId: 'P1', supplierId: 'SUP4', purchasePrice: 690, discount: 3, isDefault: 0 },
+];
+
+export const SUPPLIER_PACKAGINGS: readonly SupplierPackaging[] = [
+  {
+    id: 'SP1',
+    productSupplierId: 'PS1',
+    label: 'Carton 24',
+    unitsPerPackage: 24,
+    purchasePrice: 15_000,
+    purchaseCrateId: 'K2',
+    isDefault: true,
+    minPurchaseQty: 5,
+  },
+  // The same package once more.
+  { id: 'SP2', productSupplierId: 'PS1', label: 'CARTON  24', unitsPerPackage: 24, purchasePrice: 15_200 },
+  { id: 'SP3', productSupplierId: 'PS1', label: 'Palette', unitsPerPackage: 480, purchasePrice: 112_450_000 },
+  {
+    id: 'SP4',
+    productSupplierId: 'PS1',
+    label: 'Pack 6',
+    unitsPerPackage: 6,
+    purchasePrice: 3_900,
+    deletedAt: LONG_AGO,
+  },
+  { id: 'SP5', productSupplierId: 'PS3', label: 'Fardeau 6', unitsPerPackage: 6, purchasePrice: 4_100 },
+];
+
+export const PRODUCT_WAREHOUSES: readonly ProductWarehouse[] = [
+  { id: 'PW1', productId: 'P1', warehouseId: '3', forPurchase: true, forSale: true },
+  // Of two rows the first decides.
+  { id: 'PW2', productId: 'P1', warehouseId: '4', forPurchase: 0, forSale: 1 },
+  { id: 'PW3', productId: 'P1', warehouseId: '4', forPurchase: 1, forSale: 0 },
+];
+
+/** Lowest and highest stock of a product, by stock row. */
+export const THRESHOLDS: Readonly<Record<string, { minStock: number; maxStock: number }>> = {
+  '3-P1': { minStock: 450, maxStock: 0 },
+  '4-P1': { minStock: 20, maxStock: 150 },
+  '7-P1': { minStock: 5, maxStock: 0 },
+};

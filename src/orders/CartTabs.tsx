@@ -1,0 +1,115 @@
+import { Button } from '../kit/Button';
+import { formatAriary, formatNombre } from '../kit/formats';
+import { Icon } from '../kit/icons';
+import { Name, Num } from '../kit/Num';
+import { TabBar } from '../kit/TabBar';
+import type { Cart } from './cart';
+import type { ColisParProduit } from './colisDeVente';
+import { LigneSaisie } from './LigneSaisie';
+import type { OrderEntry } from './orderEntry';
+import type { DocumentLine } from './orderRecord';
+
+export type CartTab = 'lines' | 'packaging';
+
+interface CartTabsProps {
+  tab: CartTab;
+  onTab: (tab: CartTab) => void;
+  entry: OrderEntry;
+  cart: Cart;
+  hasClient: boolean;
+  packagings: ColisParProduit;
+  deposits: readonly DocumentLine[];
+  onPickClient: () => void;
+  onEditQty: (line: DocumentLine) => void;
+  onEditColis: (line: DocumentLine) => void;
+}
+
+/** The goods of the order, and beside them the bottles and crates that follow from them. */
+export function CartTabs({ tab, onTab, deposits, ...lines }: CartTabsProps) {
+  return (
+    <div>
+      <TabBar
+        label="Contenu du bon"
+        value={tab}
+        onChange={onTab}
+        options={[
+          { value: 'lines', label: `Articles saisis (${lines.cart.length})` },
+          { value: 'packaging', label: `Emballages (${deposits.length})` },
+        ]}
+      />
+      {tab === 'lines' ? <Lines {...lines} /> : <Deposits deposits={deposits} />}
+    </div>
+  );
+}
+
+function Lines({
+  entry,
+  cart,
+  hasClient,
+  packagings,
+  onPickClient,
+  onEditQty,
+  onEditColis,
+}: Omit<CartTabsProps, 'tab' | 'onTab' | 'deposits'>) {
+  if (!hasClient) {
+    return (
+      <div className="order-empty">
+        <b>Sélectionnez un client</b>
+        <p>
+          Les prix (catégorie tarifaire, remises) dépendent du client. Choisissez-le, puis touchez « Ajouter un article
+          ».
+        </p>
+        <Button icon="person" onClick={onPickClient}>
+          Choisir un client
+        </Button>
+      </div>
+    );
+  }
+  if (cart.length === 0) {
+    return (
+      <div className="order-empty">
+        <b>Aucun article saisi</b>
+        <p>Touchez « Ajouter un article » pour chercher dans le catalogue.</p>
+      </div>
+    );
+  }
+  return (
+    <ul>
+      {cart.map((line) => (
+        <LigneSaisie
+          key={line.id}
+          line={line}
+          aDesColis={packagings.has(line.productId ?? '')}
+          onUpdateQty={entry.setQuantity}
+          onEditQty={onEditQty}
+          onEditColis={onEditColis}
+          onRemove={entry.removeLine}
+        />
+      ))}
+    </ul>
+  );
+}
+
+function Deposits({ deposits }: { deposits: readonly DocumentLine[] }) {
+  if (deposits.length === 0) {
+    return <p className="order-empty">Aucun emballage consigné lié aux articles du panier</p>;
+  }
+  return (
+    <ul>
+      {deposits.map(({ bottleId, bottle, crateId, crate, unitPrice, quantity, totalPrice }) => (
+        <li key={bottleId ?? crateId} className="order-deposit">
+          <Icon name={bottleId ? 'packaging' : 'crate'} />
+          <span className="order-deposit__text">
+            <span className="clamp-2">
+              <Name>{(bottle ?? crate)?.designation || '—'}</Name>
+            </span>
+            <Num className="is-soft">{`${formatAriary(unitPrice)} × ${formatNombre(quantity)}`}</Num>
+          </span>
+          <b>
+            <Num>{formatAriary(totalPrice)}</Num>
+          </b>
+        </li>
+      ))}
+    </ul>
+  );
+}

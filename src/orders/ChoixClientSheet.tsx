@@ -1,0 +1,96 @@
+import { useCallback } from 'react';
+import type { Client } from '../customers/clientRecord';
+import { BottomSheet } from '../kit/BottomSheet';
+import { EmptyState } from '../kit/EmptyState';
+import { Icon } from '../kit/icons';
+import { type ListPlace, LongList } from '../kit/LongList';
+import { Note, NoteButton } from '../kit/Note';
+import { OptionRow } from '../kit/PickerSheet';
+import { SearchField } from '../kit/SearchField';
+import { useLatest } from '../kit/useLatest';
+
+export interface ChoixClientSheetProps {
+  open: boolean;
+  onClose: () => void;
+  /** Those that the search has found. */
+  clients: readonly Client[];
+  currentId?: string | null;
+  search: string;
+  onSearch: (text: string) => void;
+  onPick: (client: Client) => void;
+  /** The customers are being read. */
+  chargement?: boolean;
+  erreur?: string | null;
+  onRecharger?: () => void;
+}
+
+/** Each search begins with the first customer that it finds. */
+const FROM_TOP: ListPlace = { read: () => 0, write() {} };
+
+/** Whose order it is. */
+export function ChoixClientSheet({
+  open,
+  onClose,
+  clients,
+  currentId,
+  search,
+  onSearch,
+  onPick,
+  chargement = false,
+  erreur = null,
+  onRecharger,
+}: ChoixClientSheetProps) {
+  const pick = useLatest((id: string) => {
+    const client = clients.find((candidate) => candidate.id === id);
+    if (client) onPick(client);
+  });
+  const choose = useCallback((id: string) => pick.current(id), [pick]);
+  const isEmpty = clients.length === 0;
+  return (
+    <BottomSheet
+      open={open}
+      onClose={onClose}
+      title="Choisir un client"
+      initialHeightPct={88}
+      header={<SearchField value={search} onChange={onSearch} placeholder="Nom ou téléphone…" autoFocus />}
+    >
+      {erreur !== null && !chargement && !isEmpty && (
+        <Note tone="error" text={erreur}>
+          {onRecharger && <NoteButton action={onRecharger}>Recharger</NoteButton>}
+        </Note>
+      )}
+      {erreur !== null && !chargement && isEmpty && (
+        <EmptyState
+          variant="error"
+          title={erreur}
+          action={onRecharger && { label: 'Recharger', onClick: onRecharger }}
+        />
+      )}
+      {isEmpty && chargement && (
+        <p className="order-waiting">
+          <Icon name="waiting" size={16} />
+          <span>Chargement…</span>
+        </p>
+      )}
+      {isEmpty && !chargement && erreur === null && (
+        <p className="picker__none">{search ? 'Aucun client trouvé' : 'Aucun client'}</p>
+      )}
+      <div role="listbox" aria-label="Choisir un client">
+        <LongList key={search} items={clients} heightPx={57} place={FROM_TOP}>
+          {({ id, name, phone }) => (
+            <OptionRow
+              key={id}
+              value={id}
+              label={name}
+              sublabel={phone || undefined}
+              icon="person"
+              ton={id === currentId ? 'brand' : undefined}
+              chosen={id === currentId}
+              onChoose={choose}
+            />
+          )}
+        </LongList>
+      </div>
+    </BottomSheet>
+  );
+}

@@ -1,0 +1,154 @@
+import { useState } from 'react';
+import { BottomSheet } from '../kit/BottomSheet';
+import { Button } from '../kit/Button';
+import { onEnterKey } from '../kit/Field';
+import { formatAriary } from '../kit/formats';
+import { Name, Num } from '../kit/Num';
+import { QuantityStepper } from '../kit/QuantityStepper';
+import type { ProductPackaging } from '../products/productRecord';
+import { BadgeTarifLigne, ChoixTarifLigne } from './ChoixTarifLigne';
+import { colisSelectionnables, trouverColis } from './colisDeVente';
+import { type LineEditInput, lineEdit } from './lineEdit';
+import { type TarifChoisi, tarifDeLigne } from './lineTariffs';
+import { PackageChips } from './PackageChips';
+
+export interface ModifierLigneSheetProps
+  extends Pick<
+    LineEditInput,
+    'line' | 'packagings' | 'colisLisibles' | 'prixPour' | 'peutTarifLigne' | 'etatTarifs' | 'choixTarifs'
+  > {
+  open: boolean;
+  onClose: () => void;
+  /** An absent package or tariff is unchanged; null is the single unit. */
+  onSave: (quantity: number, packaging: ProductPackaging | null | undefined, tariff: TarifChoisi | undefined) => void;
+  onRemove: () => void;
+  /** The user came to change the quantity. */
+  focusQuantite?: boolean;
+  onReessayerTarifs: () => void;
+  /** The prices are being read again. */
+  prixEnRelecture?: boolean;
+}
+
+/** Changes one line of the cart: its quantity, its package, and for some users its tariff. */
+export function ModifierLigneSheet({ open, ...edit }: ModifierLigneSheetProps) {
+  return open ? <Line key={`${edit.line.id} ${edit.line.quantity}`} {...edit} /> : null;
+}
+
+function Line({
+  onClose,
+  onSave,
+  onRemove,
+  focusQuantite = true,
+  onReessayerTarifs,
+  prixEnRelecture = false,
+  ...input
+}: Omit<ModifierLigneSheetProps, 'open'>) {
+  const { line, packagings, colisLisibles, peutTarifLigne, etatTarifs } = input;
+  const [quantity, setQuantity] = useState<number | ''>(line.quantity);
+  const [chosen, setChosen] = useState<ProductPackaging | null>();
+  const [chosenKey, setChosenKey] = useState<string>();
+  const edit = lineEdit({ ...input, quantity, chosen, chosenKey });
+  const { isBlocked, result, isRepacked, priceBefore, units } = edit;
+
+  const offered = colisSelectionnables(packagings, line.packagingId, chosen?.id);
+  const hasLostPackage = Boolean(line.packagingId) && !trouverColis(packagings, line.packagingId);
+  const ownTariff = tarifDeLigne(line);
+  const confirm = () => {
+    if (result) onSave(result.quantity, result.packaging, result.tariff);
+  };
+  const price = (amount: number) => <Num>{isBlocked ? '—' : formatAriary(amount)}</Num>;
+
+  return (
+    <BottomSheet
+      open
+      onClose={onClose}
+      title={line.product ? <Name>{line.product.name || '—'}</Name> : 'Modifier la quantité'}
+      initialHeightPct={80}
+      footer={
+        <>
+          <p className="total-line">
+            <span>Total ligne</span>
+            <b>{price(edit.total)}</b>
+          </p>
+          <div className="buttons order-line-buttons">
+            <Button look="outline" tone="danger" icon="delete" onClick={onRemove}>
+              Supprimer
+            </Button>
+            <Button onClick={onClose}>Annuler</Button>
+            <Button look="accent" icon="tick" disabled={!result} onClick={confirm}>
+              OK
+            </Button>
+          </div>
+        </>
+      }
+    >
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard's "done" confirms, wherever it is pressed */}
+      <div className="order-form" onKeyDown={onEnterKey(confirm)}>
+        <div className="subject">
+          <dl className="facts">
+            <div>
+              <dt>Prix unitaire</dt>
+              <dd>{price(edit.unitPrice)}</dd>
+            </div>
+            {line.packagingLabel && !isRepacked && (
+              <div>
+                <dt>Conditionnement</dt>
+                <dd>
+                  <Name>{`${line.packagingLabel} (×${line.unitsPerPackage})`}</Name>
+                </dd>
+              </div>
+            )}
+            {ownTariff && (
+              <div>
+                <dt>Tarif</dt>
+                <dd>
+                  <BadgeTarifLigne name={line.linePricingCategoryName} />
+                </dd>
+              </div>
+            )}
+          </dl>
+          {priceBefore !== undefined && <p className="field__help">{`actuellement ${formatAriary(priceBefore)}`}</p>}
+          {!peutTarifLigne && (
+            <p className="field__help">
+              Le prix de cette ligne est celui du tarif du client (lecture seule). Pour un autre prix, utilisez le tarif
+              de ligne.
+            </p>
+          )}
+        </div>
+        {colisLisibles && (offered.length > 0 || hasLostPackage) && (
+          <section>
+            <h3 className="field__label">Conditionnement</h3>
+            <PackageChips packagings={offered} selected={edit.packagingId ?? null} onChoose={setChosen} />
+          </section>
+        )}
+        {!colisLisibles && line.packagingLabel && (
+          <p className="field__help">
+            Liste des colis de vente non lue : seule la quantité peut être changée pour l'instant.
+          </p>
+        )}
+        <QuantityStepper
+          label="Quantité"
+          value={quantity}
+          onChange={setQuantity}
+          lowest={1}
+          large
+          units={units}
+          autoFocus={focusQuantite}
+        />
+        {edit.showsTariffs && (
+          <ChoixTarifLigne
+            etat={etatTarifs}
+            choix={edit.tariffs}
+            cle={edit.key}
+            onChoisir={setChosenKey}
+            onReessayer={onReessayerTarifs}
+            enRelecture={prixEnRelecture}
+            quantite={Number(quantity)}
+            colisIndisponible={edit.colisIndisponible}
+            ligneMarquee={ownTariff !== null}
+          />
+        )}
+      </div>
+    </BottomSheet>
+  );
+}

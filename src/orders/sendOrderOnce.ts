@@ -1,0 +1,157 @@
+/** One order for one cart, however often it is sent and whatever becomes of the answers. */
+import type { Press } from '../journal/useGuardedSend';
+import { recordPath } from '../kit/reads';
+import { apiRequest } from '../link/apiRequest';
+import { isMissing } from '../link/errors';
+import { platform } from '../link/platform';
+import { type Order, orderNumber } from './orderRecord';
+import {
+  type BonEnAttente,
+  idBonEnAttente,
+  lierEmpreinte,
+  lireBonEnAttente,
+  oublierBonEnAttente,
+  type StockageBonEnAttente,
+} from './pendingOrder';
+
+/** An order that was found, and the id that the next one takes. */
+interface Found {
+  id: string;
+  numero: string;
+  clientName: string;
+  nouvelId: string;
+}
+
+interface Where {
+  /** The order with this id, or null when there is none. Fails when nobody can tell. */
+  lireBon: (id: string) => Promise<Order | null>;
+  storage: StockageBonEnAttente;
+}
+
+export async function lireBon(id: string): Promise<Order | null> {
+  try {
+    return await apiRequest<Order | null>(recordPath('orders', id));
+  } catch (error) {
+    if (isMissing(error)) return null;
+    throw error;
+  }
+}
+
+// ---------- What became of an earlier send ----------
+
+export type BonVerifie =
+  /** Nothing was sent, or the answer is no longer wanted. */
+  | { etat: 'aucun' }
+  | { etat: 'illisible'; id: string }
+  | { etat: 'absent'; id: string }
+  | { etat: 'supprime'; id: string; nouvelId: string }
+  | ({ etat: 'enregistre' } & Found);
+
+/** `isWanted` is asked once the server computer has answered: before that, nothing changes. */
+export async function verifierBonEnAttente({
+  lireBon,
+  storage,
+  isWanted = () => true,
+}: Where & { isWanted?: () => boolean }): Promise<BonVerifie> {
+  const sent = lireBonEnAttente(storage);
+  if (!sent?.empreinte) return { etat: 'aucun' };
+  const { id, empreinte } = sent;
+  // As of the question: its answer may travel longer than the order that it knows nothing about.
+  const mayArrive = mayStillArrive(sent);
+  let order: Order | null;
+  try {
+    order = await lireBon(id);
+  } catch {
+    return { etat: 'illisible', id };
+  }
+  const now = lireBonEnAttente(storage);
+  if (now?.id !== id || now.empreinte !== empreinte || !isWanted()) return { etat: 'aucun' };
+  if (order?.id !== id) return { etat: mayArrive ? 'illisible' : 'absent', id };
+  const nouvelId = idAfter(id, storage);
+  if (order.deletedAt) return { etat: 'supprime', id, nouvelId };
+  return {
+    ...{ etat: 'enregistre', id, nouvelId },
+    ...{ numero: order.number || orderNumber(id), clientName: order.clientName ?? '' },
+  };
+}
+
+/** The sends of this run of the application that are not answered yet, by the id of their order. */
+const unanswered = new Map<string, number>();
+const countUnanswered = (id: string, change: 1 | -1) => void unanswered.set(id, (unanswered.get(id) ?? 0) + change);
+
+/** No request lives longer. */
+const REQUEST_LIFE_MS = 100_000;
+
+/** "There is no such order" then proves nothing. Of an earlier run of the application only the clock can tell. */
+function mayStillArrive({ id, creeLe = 0 }: BonEnAttente): boolean {
+  const sends = unanswered.get(id);
+  return sends === undefined ? Math.abs(platform.now() - creeLe) < REQUEST_LIFE_MS : sends > 0;
+}
+
+// ---------- The send ----------
+
+export type EnvoiBon =
+  | { etat: 'enregistre'; id: string }
+  /** Found recorded before anything was sent. `memeBon`: from the very same cart. */
+  | ({ etat: 'deja-enregistre'; memeBon: boolean } & Found)
+  | { etat: 'supprime' | 'numero-pris'; nouvelId: string }
+  | { etat: 'verification-impossible' | 'doublon-non-verifie' }
+  /** Another press has taken over, or the sheet was closed, before anything was sent. */
+  | { etat: 'abandonne' };
+
+export interface BonAEnvoyer extends Where {
+  empreinte: string;
+  clientId: string;
+  /** The id that the entry holds for its next send. */
+  courant: string;
+  /** The cart may be the one that an earlier entry has sent: ask first, also when nothing was changed. */
+  verifierMemeBon: boolean;
+  /** Sends the order under this id. */
+  enregistrer: (id: string) => Promise<unknown>;
+  press: Pick<Press, 'isLatest' | 'isOpen'>;
+}
+
+/** Refusals other than that of an id that exists pass through; the pending order then stays bound to the cart. */
+export async function enregistrerBonIdempotent(bon: BonAEnvoyer): Promise<EnvoiBon> {
+  const { empreinte, clientId, verifierMemeBon, lireBon, storage, enregistrer, press } = bon;
+  const isWanted = () => press.isLatest() && press.isOpen();
+  let { courant } = bon;
+  const stored = lireBonEnAttente(storage);
+  if (stored?.empreinte && (stored.empreinte !== empreinte || verifierMemeBon)) {
+    const earlier = await verifierBonEnAttente({ lireBon, storage, isWanted });
+    if (!isWanted()) return { etat: 'abandonne' };
+    if (earlier.etat === 'illisible') return { etat: 'verification-impossible' };
+    if (earlier.etat === 'enregistre') {
+      return { ...earlier, etat: 'deja-enregistre', memeBon: stored.empreinte === empreinte };
+    }
+    if (earlier.etat === 'supprime') courant = earlier.nouvelId;
+  }
+
+  const id = lierEmpreinte(empreinte, courant, storage);
+  countUnanswered(id, 1);
+  try {
+    await enregistrer(id);
+  } catch (error) {
+    if (!estCollisionIdBon(error)) throw error;
+    const order = await lireBon(id).catch(() => null);
+    if (order?.id !== id) return { etat: 'doublon-non-verifie' };
+    if (order.clientId !== clientId) return { etat: 'numero-pris', nouvelId: idAfter(id, storage) };
+    if (order.deletedAt) return { etat: 'supprime', nouvelId: idAfter(id, storage) };
+  } finally {
+    countUnanswered(id, -1);
+  }
+  // The pending order stays as long as its user has not been told.
+  return { etat: 'enregistre', id };
+}
+
+/** Whether the server computer refused an order because it has one with the same id. */
+export function estCollisionIdBon(failure: unknown): boolean {
+  const { brut, message } = (failure ?? {}) as { brut?: unknown; message?: unknown };
+  return /UNIQUE constraint failed:\s*orders\.id/i.test(`${brut ?? ''} ${message || failure}`);
+}
+
+/** The order with this id is settled: the next one has an id of its own. */
+function idAfter(id: string, storage: StockageBonEnAttente): string {
+  if (lireBonEnAttente(storage)?.id === id) oublierBonEnAttente(storage);
+  return idBonEnAttente(storage);
+}

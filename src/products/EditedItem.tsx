@@ -1,0 +1,39 @@
+import type { ComponentType, ReactNode } from 'react';
+import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
+import { Name } from '../kit/Num';
+import { useEditedRecord } from '../kit/useEditedRecord';
+import { type CatalogueItem, KINDS, type Kind, nameOf } from './catalogueKinds';
+import { ProductFormSheet } from './ProductFormSheet';
+import { BottleFormSheet, CrateFormSheet, type RecordFormProps } from './ReturnableFormSheet';
+
+const FORMS: Record<
+  Kind,
+  { Form: ComponentType<RecordFormProps<CatalogueItem>>; title: (name: ReactNode) => ReactNode }
+> = {
+  products: { Form: ProductFormSheet, title: (name) => <>Produit {name}</> },
+  crates: { Form: CrateFormSheet, title: (name) => <>Casier {name}</> },
+  bottles: { Form: BottleFormSheet, title: (name) => <>Bouteille {name}</> },
+};
+
+interface EditedItemProps extends Omit<RecordFormProps<CatalogueItem>, 'record' | 'reading'> {
+  kind: Kind;
+  /** None for a new one. */
+  item: CatalogueItem | undefined;
+}
+
+/** The form of one record of the catalogue: as it is stored now, and while no other station changes it. */
+export function EditedItem({ kind, item, ...sheet }: EditedItemProps) {
+  const { record, reading, relire } = useEditedRecord(kind, item);
+  const { Form, title } = FORMS[kind];
+  return (
+    <DocumentLockBlocker
+      docType={KINDS[kind].itemType}
+      docId={item?.id}
+      title={item && title(<Name>{nameOf(item)}</Name>)}
+      onBlocked={sheet.onClose}
+      relire={relire}
+    >
+      <Form record={record ?? item} reading={reading} {...sheet} />
+    </DocumentLockBlocker>
+  );
+}

@@ -1,0 +1,138 @@
+import { Field } from '../kit/Field';
+import { FormSection } from '../kit/FormSection';
+import { Note, NoteButton } from '../kit/Note';
+import { NumberField } from '../kit/NumberField';
+import { PickedField } from './PickedField';
+import { categoryOptions, marginOf, type ProductEntries, supplierNameOptions } from './productEntries';
+import type { Bottle, Crate, Supplier } from './productRecord';
+import type { ProductFamilies } from './useProductFamilies';
+
+/** What a product is given. Of what could not be read there is nothing to choose. */
+export interface ProductChoices {
+  crates: readonly Crate[];
+  bottles: readonly Bottle[];
+  suppliers: readonly Supplier[];
+}
+
+interface GeneralFieldsProps {
+  entries: ProductEntries;
+  change: (changes: Partial<ProductEntries>) => void;
+  choices: ProductChoices;
+  families: ProductFamilies;
+  isNew: boolean;
+  /** The keyboard's own "done" saves, too. */
+  save: () => void;
+}
+
+/** The product's own fields. */
+export function GeneralFields({ entries, change, choices, families, isNew, save }: GeneralFieldsProps) {
+  const { crates, bottles, suppliers } = choices;
+  const margin = marginOf(entries);
+  const price = (name: 'purchasePrice' | 'salePrice') => ({
+    required: true,
+    placeholder: '0',
+    value: entries[name],
+    onChange: (value: number | '') => change({ [name]: value }),
+    onEnter: save,
+  });
+  return (
+    <>
+      <FormSection title="Identité">
+        <Field
+          label="Nom"
+          required
+          placeholder="Nom du produit"
+          autoFocus={isNew}
+          value={entries.name}
+          onChange={(name) => change({ name })}
+          onEnter={save}
+        />
+        <Field
+          label="Code de recherche"
+          kind="capitals"
+          placeholder="ex : ST150, COCA33"
+          value={entries.searchCode}
+          onChange={(searchCode) => change({ searchCode })}
+          onEnter={save}
+        />
+        <PickedField
+          label="Catégorie"
+          required
+          placeholder="Choisir une catégorie"
+          displayValue={families.labelOf(entries.category)}
+          options={categoryOptions(families.rows, entries.category, families.labelOf)}
+          value={entries.category}
+          onChange={(category) => change({ category })}
+        />
+        <FamiliesWarning families={families} />
+        <PickedField
+          label="Fournisseur"
+          required
+          placeholder="Choisir un fournisseur"
+          displayValue={entries.supplier}
+          options={supplierNameOptions(suppliers)}
+          value={entries.supplier}
+          onChange={(supplier) => change({ supplier })}
+        />
+      </FormSection>
+      <FormSection title="Prix" help={margin && `Marge : ${margin} %`}>
+        <div className="field-pair">
+          <NumberField label="Prix d'achat" {...price('purchasePrice')} />
+          <NumberField label="Prix de vente" {...price('salePrice')} />
+        </div>
+        <Field
+          label="Devise"
+          kind="capitals"
+          placeholder="MGA"
+          value={entries.currency}
+          onChange={(currency) => change({ currency: currency.toUpperCase().slice(0, 8) })}
+          onEnter={save}
+        />
+      </FormSection>
+      {crates.length + bottles.length > 0 && (
+        <FormSection title="Conditionnement" help="Optionnel — utile si le produit se vend en casier ou avec consigne.">
+          {crates.length > 0 && (
+            <PickedField
+              label="Casier de vente"
+              placeholder="Aucun casier"
+              mayBeEmpty
+              options={crates.map(({ id, designation, capacity }) => ({
+                value: id,
+                label: designation || id,
+                sublabel: capacity ? `Capacité ${capacity}` : undefined,
+                translate: 'sublabel',
+              }))}
+              value={entries.saleCrateId}
+              onChange={(saleCrateId) => change({ saleCrateId })}
+            />
+          )}
+          {bottles.length > 0 && (
+            <PickedField
+              label="Bouteille (consigne)"
+              placeholder="Aucune bouteille"
+              mayBeEmpty
+              options={bottles.map(({ id, designation }) => ({ value: id, label: designation || id }))}
+              value={entries.bottleId}
+              onChange={(bottleId) => change({ bottleId })}
+            />
+          )}
+        </FormSection>
+      )}
+    </>
+  );
+}
+
+function FamiliesWarning({ families: { error, rows, reload } }: { families: ProductFamilies }) {
+  if (error === null) return null;
+  return (
+    <Note
+      tone="warning"
+      text={
+        rows
+          ? `Relecture des familles impossible (${error}) : liste du dernier chargement proposée.`
+          : `Liste des familles illisible (${error}) : la liste d'origine est proposée.`
+      }
+      button={<NoteButton action={reload}>Réessayer</NoteButton>}
+    />
+  );
+}

@@ -1,0 +1,57 @@
+import type { ReactNode } from 'react';
+import { Icon, type IconName } from '../kit/icons';
+import { Name, Num } from '../kit/Num';
+import { discountText } from './amounts';
+import './products.css';
+
+interface RecordRowProps {
+  icon?: IconName;
+  /** In place of the icon. */
+  start?: ReactNode;
+  /** Typed by people. */
+  name: string;
+  isDefault?: boolean;
+  chip?: ReactNode;
+  /** Under the name, joined by middle dots. Empty ones are left out. */
+  facts: ReactNode[];
+  /** What else there is to say, in lines of their own. */
+  notes?: ReactNode;
+  /** Its icon buttons. */
+  children: ReactNode;
+}
+
+/** One record of a section of the product form. The default one has a coloured tile and a star. */
+export const RecordRow = ({ icon, start, name, isDefault = false, chip, facts, notes, children }: RecordRowProps) => (
+  <li className="record-row">
+    {start}
+    {icon && (
+      <span className={isDefault ? 'tile tile--small tile--brand' : 'tile tile--small'}>
+        <Icon name={icon} size={16} />
+      </span>
+    )}
+    <div className="record-row__text">
+      <p className="record-row__name">
+        <Name>{name}</Name> {isDefault && <Icon name="default" size={14} className="is-brand" />} {chip}
+      </p>
+      <div className="record-row__facts is-soft">
+        <p className="meta__row">
+          {facts.filter(Boolean).map((fact, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the facts of a row never move
+            <span key={index}>
+              <span className="meta__dot">·</span>
+              {fact}
+            </span>
+          ))}
+        </p>
+      </div>
+      {notes}
+    </div>
+    <span className="record-row__buttons">{children}</span>
+  </li>
+);
+
+/** One of the facts: "-5%", nothing without a discount. */
+export function discountFact(discount: unknown): ReactNode {
+  const text = discountText(discount);
+  return text && <Num>{text}</Num>;
+}

@@ -1,0 +1,114 @@
+import { useState } from 'react';
+import { FormSection } from '../kit/FormSection';
+import { Note } from '../kit/Note';
+import { Name, Num } from '../kit/Num';
+import { NumberField } from '../kit/NumberField';
+import { isYes } from '../kit/recordValues';
+import { ToggleField } from '../kit/ToggleField';
+import type { Warehouse } from '../kit/warehouses';
+import { formatQuantity } from './amounts';
+import { FormSheet } from './FormSheet';
+import type { ProductWarehouse, WarehouseStockRow } from './productRecord';
+import { type SettingsSends, saveWarehouseSettings } from './saveWarehouseSettings';
+import { useSheetSave } from './useSheetSave';
+import { checkThresholds, isPurchaseClosed } from './warehouseLevels';
+
+interface WarehouseConfigSheetProps {
+  warehouse: Warehouse;
+  productId: string;
+  /** None when the product never lay there. */
+  existingStock: WarehouseStockRow | undefined;
+  existingAssign: ProductWarehouse | undefined;
+  /** The server computer knows no purchase switches yet. */
+  serveurAncien: boolean;
+  onSaved: () => void;
+  onClose: () => void;
+  onDoubt: () => void;
+}
+
+export const MSG_OLD_PURCHASES =
+  'Le poste serveur n’est pas encore en 2.0.28 : le bouton « Achats » n’écarte encore aucun article des bons de commande. Ne l’allumez pas avant sa mise à jour : un bouton allumé maintenant changerait ce que la mise à jour ouvrira.';
+
+/** The thresholds of a product in one warehouse, and whether it is bought and sold there. */
+export function WarehouseConfigSheet({
+  warehouse,
+  productId,
+  existingStock,
+  existingAssign,
+  serveurAncien,
+  ...sheet
+}: WarehouseConfigSheetProps) {
+  const [settings, setSettings] = useState({
+    minStock: existingStock?.minStock ?? ('' as const),
+    maxStock: existingStock?.maxStock ?? ('' as const),
+    forPurchase: isYes(existingAssign?.forPurchase),
+    forSale: isYes(existingAssign?.forSale),
+  });
+  const change = (changes: Partial<typeof settings>) => setSettings({ ...settings, ...changes });
+  const [sends] = useState<SettingsSends>({ stock: {}, switches: {} });
+  const guard = useSheetSave({ typed: settings, ...sheet, timeoutText: 'Délai dépassé', failure: 'Erreur' });
+
+  const save = () => {
+    const [minStock, maxStock] = [Number(settings.minStock), Number(settings.maxStock)];
+    const refusal = checkThresholds(minStock, maxStock);
+    if (refusal) return guard.showAlert(refusal);
+    guard.save(async (goOn) => {
+      const place = { productId, warehouseId: warehouse.id };
+      await saveWarehouseSettings({ ...settings, minStock, maxStock }, place, sends, goOn);
+      sheet.onSaved();
+    });
+  };
+  const threshold = (name: 'minStock' | 'maxStock') => ({
+    value: settings[name],
+    onChange: (value: number | '') => change({ [name]: value }),
+    decimals: 0,
+    allowNegative: false,
+    placeholder: '0',
+    onEnter: save,
+  });
+
+  return (
+    <FormSheet
+      title={
+        <>
+          Configurer <Name>{warehouse.name}</Name>
+        </>
+      }
+      initialHeightPct={70}
+      guard={guard}
+      action="Enregistrer"
+      onSave={save}
+    >
+      <p>
+        Stock actuel :{' '}
+        <strong>
+          <Num>{formatQuantity(existingStock?.quantity)}</Num>
+        </strong>
+      </p>
+      <div className="field-pair">
+        <NumberField label="Stock minimum" {...threshold('minStock')} />
+        <NumberField label="Stock maximum" {...threshold('maxStock')} />
+      </div>
+      <FormSection title="Disponible pour">
+        <div>
+          <ToggleField
+            icon="order"
+            label="Achats"
+            value={settings.forPurchase}
+            onChange={(forPurchase) => change({ forPurchase })}
+          />
+          <ToggleField
+            icon="price"
+            label="Ventes (POS)"
+            value={settings.forSale}
+            onChange={(forSale) => change({ forSale })}
+          />
+        </div>
+        {serveurAncien && <Note tone="warning" text={MSG_OLD_PURCHASES} />}
+        {isPurchaseClosed(settings.forPurchase, warehouse, serveurAncien) && (
+          <Note text="Achat fermé pour cet entrepôt : cet article n’est pas proposé dans ses bons de commande. Touchez « Achats » pour l’ouvrir." />
+        )}
+      </FormSection>
+    </FormSheet>
+  );
+}

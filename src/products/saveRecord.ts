@@ -1,0 +1,37 @@
+import { type NewEntry, storeOnce } from '../journal/storeOnce';
+import { recordPath } from '../kit/reads';
+import { apiRequest } from '../link/apiRequest';
+import { platform } from '../link/platform';
+
+export interface SavedRecord {
+  collection: string;
+  /** The stored record that changes; none for a new one. */
+  id: string | undefined;
+  /** What the sheet keeps of a new one. */
+  entry: NewEntry;
+  newId: () => string;
+  /** Undefined ones are left out, so that the stored ones stay. */
+  fields: object;
+  /** What only a creation sets. */
+  start?: object;
+  /** All records of one save bear the same time. */
+  now?: string;
+}
+
+/** Changes a stored record, or stores a new one at most once. Gives its id. */
+export async function saveRecord(record: SavedRecord): Promise<string> {
+  const { collection, id, entry, newId, fields, start, now = timeNow() } = record;
+  if (id) {
+    await apiRequest(recordPath(collection, id), { method: 'PATCH', body: { ...fields, updatedAt: now } });
+    return id;
+  }
+  const values = entry.sends ? withNulls(fields) : fields;
+  await storeOnce(entry, newId, collection, { ...values, updatedAt: now }, { ...start, createdAt: now });
+  return entry.id!;
+}
+
+export const timeNow = (): string => new Date(platform.now()).toISOString();
+
+/** An earlier send may have stored what was emptied since. */
+const withNulls = (fields: object): object =>
+  Object.fromEntries(Object.entries(fields).map(([field, value]) => [field, value ?? null]));

@@ -1,0 +1,34 @@
+import { useRef, useState } from 'react';
+import { useConfirm } from '../kit/ConfirmProvider';
+import { type ErreurApi, messageOf } from '../link/errors';
+
+/**
+ * Runs one action at a time on the records of a page or section, and tells why one failed. `onDoubt`: nobody knows what
+ * became of it, so that the records have to be read again.
+ */
+export function useOneAction(onDoubt?: () => unknown) {
+  const confirm = useConfirm();
+  const isRunning = useRef(false);
+  const [busyId, setBusyId] = useState<string>();
+
+  const tellFailure = async (error: unknown, failure: string) => {
+    if ((error as ErreurApi).peutEtreEnregistre) void onDoubt?.();
+    const message = messageOf(error) || failure;
+    await confirm({ title: 'Erreur', message, confirmLabel: 'OK', hideCancel: true });
+  };
+  const run = async (id: string, action: () => Promise<unknown>, failure = 'Suppression impossible') => {
+    if (isRunning.current) return;
+    isRunning.current = true;
+    setBusyId(id);
+    try {
+      await action();
+    } catch (error) {
+      await tellFailure(error, failure);
+    } finally {
+      isRunning.current = false;
+      setBusyId(undefined);
+    }
+  };
+  /** `busyId`: of the record on which the action runs. */
+  return { busyId, run, confirm, tellFailure };
+}

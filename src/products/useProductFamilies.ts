@@ -1,0 +1,31 @@
+import { pageCache } from '../kit/caches';
+import { useRead } from '../kit/useRead';
+import { apiRequest } from '../link/apiRequest';
+import { messageOf } from '../link/errors';
+import { checkFamilies, type FamilyNames, familyNames, type ProductFamily } from './families';
+
+export interface ProductFamilies extends FamilyNames {
+  /** As they were read last, deleted ones included; null when that never succeeded. */
+  rows: readonly ProductFamily[] | null;
+  /** Why they could not be read the last time. */
+  error: string | null;
+  reload: () => void;
+}
+
+const known = pageCache<ProductFamily[]>('familles', 'autreServeur');
+
+/** The product families, read while `enabled`. Until then, and when that fails, the last good list names them. */
+export function useProductFamilies(enabled = true): ProductFamilies {
+  const { error, cause, refresh } = useRead({
+    of: enabled ? 'familles' : '',
+    known: known.read(),
+    read: () => known.keep(apiRequest('/product_families?includeDeleted=1').then(checkFamilies)),
+  });
+  const rows = known.read() ?? null;
+  return {
+    ...familyNames(rows),
+    rows,
+    error: error === null ? null : messageOf(cause) || 'erreur inconnue',
+    reload: () => void refresh(),
+  };
+}

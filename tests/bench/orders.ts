@@ -1,0 +1,105 @@
+import { startPracticeBusiness } from '../../dev-server/server';
+import { STORAGE_KEYS } from '../../src/link/keys';
+import { signedInStorage } from '../roads/practice';
+import { type Measurement, median } from './measurement';
+import { type Phone, startPhone } from './phone';
+
+const ROUNDS = 9;
+
+const MARKS = `
+  addEventListener('click', () => performance.mark('tapped'), true);
+  addEventListener('beforeinput', () => performance.mark('typed'), true);
+  const pause = () => new Promise((next) => setTimeout(next, 50));
+  /** What the finger finds no selector for. */
+  const button = async (text) => {
+    for (;;) {
+      const found = [...document.querySelectorAll('button')].find((one) => one.textContent.includes(text) && !one.disabled);
+      if (found) return found;
+      await pause();
+    }
+  };
+  const shown = async (selector) => {
+    while (!document.querySelector(selector)) await pause();
+  };
+  /** Other rows than before: the search has been answered. */
+  const markAnswer = (row) => new MutationObserver((_, observer) => {
+    observer.disconnect();
+    performance.mark('found');
+  }).observe(document.querySelector(row).closest('.sheet__body'), { childList: true, subtree: true });
+`;
+
+/** An order in a business with 3,000 customers, 2,000 articles and 30,000 rows of stock. */
+export async function measureOrders(client: string): Promise<Measurement[]> {
+  const practice = await startPracticeBusiness({ client, size: 'large' });
+  const phone = await startPhone();
+  await phone.prepare(MARKS);
+  await phone.keep(practice.url, {
+    ...(await signedInStorage(practice.business, 'pdv')),
+    [STORAGE_KEYS.warehouse]: '3',
+    [STORAGE_KEYS.language]: 'fr',
+  });
+  await phone.open(`${practice.url}/#/clients/C1`);
+  await phone.run(`button('Nouveau BC').then((found) => found.click())`);
+  await phone.run(`shown('.order-client bdi')`);
+  await phone.rest();
+  await phone.tap('.order-add');
+  await phone.run(`shown('.order-result')`);
+  await phone.rest();
+
+  const articles = await search(phone, '.order-result', '[aria-label="Rechercher un article"]', 'v');
+  await phone.tap('.order-result');
+  await phone.rest();
+  const inSheet = await tap(phone, '[aria-label="Plus 1"]');
+  await phone.run(`[...document.querySelectorAll('.sheet .button--main')].pop().click()`);
+  await phone.rest();
+  await phone.tap('[aria-label="Fermer la recherche"]');
+  await phone.rest();
+  const inCart = await tap(phone, '[aria-label="Augmenter"]');
+  await phone.tap('.order-client > button');
+  await phone.rest();
+  const customers = await search(phone, '[role="listbox"] > .action', '[placeholder="Nom ou téléphone…"]', 'k');
+
+  await phone.stop();
+  await practice.stop();
+  return [
+    atMost100('A letter typed in the search over 2,000 articles: they are found', articles),
+    atMost100('A letter typed in the choice of 3,000 customers: they are found', customers),
+    atMost100('One more of an article, before it is added', inSheet),
+    atMost100('One more of an article in the cart', inCart),
+  ];
+}
+
+const atMost100 = (what: string, times: number[]): Measurement => ({
+  ...{ what, measured: median(times), unit: 'ms', target: 100 },
+});
+
+async function search(phone: Phone, row: string, field: string, letter: string) {
+  const times: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    await phone.tap(field);
+    await phone.rest();
+    const recording = await phone.record(async () => {
+      await phone.run(`markAnswer(${JSON.stringify(row)})`);
+      await phone.type(letter);
+      await phone.rest();
+    });
+    const start = recording.last('typed');
+    times.push(recording.paintedAfter(recording.last('found')).used - start.used);
+    await phone.tap('[aria-label="Effacer la recherche"]');
+    await phone.rest();
+  }
+  return times;
+}
+
+async function tap(phone: Phone, selector: string) {
+  const times: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    const recording = await phone.record(async () => {
+      await phone.tap(selector);
+      await phone.rest();
+    });
+    const start = recording.last('tapped');
+    times.push(recording.paintedAfter(start).used - start.used);
+  }
+  return times;
+}
