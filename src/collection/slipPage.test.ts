@@ -62,6 +62,7 @@ describe('reading a slip', () => {
     business.levers.forget();
     refuseInvoice(404);
     expect((await read('S27')).unreadableLines).toBeDefined();
+    business.levers.forget();
     const change = (changes: object) =>
       business.levers.changeNextAnswer(({ body }) => ({ body: { ...(body as object), ...changes } }), {
         path: '/invoices/',
