@@ -2,12 +2,12 @@ import { useState } from 'react';
 import { messageErreurEcriture } from '../journal/delivery';
 import type { NewEntry } from '../journal/storeOnce';
 import { useGuardedSend } from '../journal/useGuardedSend';
-import { BottomSheet } from '../kit/BottomSheet';
-import { Button, SmallButton } from '../kit/Button';
+import { SmallButton } from '../kit/Button';
 import { ChoiceField } from '../kit/ChoiceField';
 import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
 import { Field } from '../kit/Field';
 import { FormSection } from '../kit/FormSection';
+import { editTitle, FormSheet } from '../kit/FormSheet';
 import { Note } from '../kit/Note';
 import { Name } from '../kit/Num';
 import { NumberField } from '../kit/NumberField';
@@ -63,12 +63,12 @@ function LockedForm({ copy, ...sheet }: OpenFormProps & { copy: Client | undefin
       onBlocked={sheet.onClose}
       relire={relire}
     >
-      <FormSheet {...sheet} client={record} reading={reading} />
+      <Entries {...sheet} client={record} reading={reading} />
     </DocumentLockBlocker>
   );
 }
 
-function FormSheet({ client, reading, onSaved, onClose }: OpenFormProps & { client?: Client; reading: boolean }) {
+function Entries({ client, reading, onSaved, onClose }: OpenFormProps & { client?: Client; reading: boolean }) {
   const guard = useGuardedSend(true, onClose);
   const { data: choices } = useRead({ of: 'choices', read: readClientChoices });
   const visible = entrepotsVisibles(offeredWarehouses(choices?.warehouses ?? []), currentUser());
@@ -99,34 +99,15 @@ function FormSheet({ client, reading, onSaved, onClose }: OpenFormProps & { clie
   };
 
   return (
-    <BottomSheet
-      open
-      onClose={guard.close}
-      title={
-        client ? (
-          <>
-            Modifier <Name>{client.name}</Name>
-          </>
-        ) : (
-          'Nouveau client'
-        )
-      }
+    <FormSheet
+      title={client ? editTitle(client.name) : 'Nouveau client'}
       initialHeightPct={92}
-      alerte={guard.alert}
-      footer={
-        <div className="buttons">
-          <Button disabled={guard.busy} onClick={guard.close}>
-            Annuler
-          </Button>
-          <Button look="main" busy={guard.busy} disabled={reading || !choices} onClick={save}>
-            {guard.busy ? 'Enregistrement…' : client ? 'Enregistrer' : 'Créer'}
-          </Button>
-        </div>
-      }
+      guard={guard}
+      action={client ? 'Enregistrer' : 'Créer'}
+      onSave={save}
+      reading={reading || !choices}
     >
-      {reading || !choices ? (
-        <Note icon="waiting" text="Chargement…" />
-      ) : (
+      {choices && (
         <>
           <Identity form={form} change={change} isNew={!client} save={save} />
           <AddressAndZone form={form} change={change} zones={offeredZones(choices.zones)} />
@@ -148,7 +129,7 @@ function FormSheet({ client, reading, onSaved, onClose }: OpenFormProps & { clie
           )}
         </>
       )}
-    </BottomSheet>
+    </FormSheet>
   );
 }
 

@@ -12,6 +12,7 @@
  * Each finds out what became of its request, and gives an outcome or fails with the sentence to show. Around it, a sheet uses
  *
  * - `useGuardedSend` for its button, its time limit and its alert;
+ * - `useSheetSave`, which stands on that, for the form of a record that reads and saves by several requests;
  * - `useEcriture(open, type, id)`, by which the journal knows that the user still sees the sheet (not for `storeOnce`);
  * - for the first three, the question at its opening what became of an earlier send: `useEnvoiPrecedent` for documents, which
  *   stands for `useEcriture` too, and `watchEarlierSend` for the others.

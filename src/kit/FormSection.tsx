@@ -1,7 +1,9 @@
 import { type ReactNode, useId } from 'react';
+import { Icon, type IconName } from './icons';
 
 interface FormSectionProps {
   title: ReactNode;
+  icon?: IconName;
   /** How many there are to choose from. */
   count?: number;
   /** One line under the title. */
@@ -10,12 +12,13 @@ interface FormSectionProps {
 }
 
 /** Fields of a sheet that belong together. */
-export function FormSection({ title, count, help, children }: FormSectionProps) {
+export function FormSection({ title, icon, count, help, children }: FormSectionProps) {
   const id = useId();
   return (
     <section className="stack" aria-labelledby={id}>
       <div>
         <div className="form-section">
+          {icon && <Icon name={icon} />}
           <h3 id={id}>{title}</h3>
           {count !== undefined && <span className="badge">{count}</span>}
         </div>

@@ -5,8 +5,12 @@ const SCREEN_PX = 640;
 /** How far around the screen rows are drawn, for the finger that scrolls to them. */
 const AROUND_PX = 800;
 
+const NOTHING = {};
+
 interface LongListProps<T> {
   items: readonly T[];
+  /** What chose these items, such as a search. With another one the list begins anew. */
+  of?: string;
   /** Usual height of one row, for those that are not drawn. */
   heightPx: number;
   /** Where the list opens; it is told where it stands from then on. */
@@ -23,15 +27,20 @@ export interface ListPlace {
 
 /**
  * A list of any length that costs what is seen of it: only the rows around the screen are there. While others come and
- * go above, the browser holds those on the screen in their place. With another `key` it begins anew, first with what
- * the screen shows.
+ * go above, the browser holds those on the screen in their place.
  *
  * A row that has to stay while the others scroll away, such as a sticky heading, does not belong in it.
  */
-export function LongList<T>({ items, heightPx, place, children }: LongListProps<T>) {
+export function LongList<T>({ items, of, heightPx, place, children }: LongListProps<T>) {
   const screen = Math.ceil(SCREEN_PX / heightPx);
-  const around = useDeferredValue(Math.ceil(AROUND_PX / heightPx), 0);
-  const [inSight, setInSight] = useState(() => even(place?.read() ?? 0));
+  const around = useDeferredValue<unknown>(of, NOTHING) === of ? Math.ceil(AROUND_PX / heightPx) : 0;
+  const opensAt = () => even(place?.read() ?? 0);
+  const [inSight, setInSight] = useState(opensAt);
+  const [begun, setBegun] = useState(of);
+  if (begun !== of) {
+    setBegun(of);
+    setInSight(opensAt);
+  }
   const length = screen + 2 * around;
   const from = Math.max(Math.min(inSight - around, items.length - length), 0);
   const drawn = items.slice(from, from + length);
@@ -39,7 +48,7 @@ export function LongList<T>({ items, heightPx, place, children }: LongListProps<
   const end = useRef<HTMLDivElement>(null);
 
   // In the same breath as the rows: the list is not seen to jump.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a list opens once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a list that begins goes to its place
   useLayoutEffect(() => {
     if (!place) return;
     const opening = place.read();
@@ -50,7 +59,7 @@ export function LongList<T>({ items, heightPx, place, children }: LongListProps<
       const row = Math.min(Math.floor(opening) - from, drawn.length - 1);
       scroller.scrollTop += tops[row]! + (opening % 1) * (tops[row + 1]! - tops[row]!);
     }
-  }, []);
+  }, [of]);
 
   useEffect(() => {
     const scroller = scrollerOf(end.current!);

@@ -1,10 +1,11 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { NewEntry } from '../journal/storeOnce';
+import { useSheetSave } from '../journal/useSheetSave';
 import { texteErreurLecture } from '../kit/erreurLecture';
+import { editTitle, FormSheet } from '../kit/FormSheet';
 import { TabBar } from '../kit/TabBar';
 import { type Read, useRead } from '../kit/useRead';
 import { CategoryPricesSection } from './CategoryPricesSection';
-import { editTitle, FormSheet } from './FormSheet';
 import { GeneralFields, type ProductChoices } from './GeneralFields';
 import { ProductSuppliersSection } from './ProductSuppliersSection';
 import { openPrices } from './priceWriter';
@@ -16,7 +17,6 @@ import { readList } from './readList';
 import { SalePackagingsSection } from './SalePackagingsSection';
 import { checkNameIsFree, openPurchase, saveProduct } from './saveProduct';
 import { useProductFamilies } from './useProductFamilies';
-import { useSheetSave } from './useSheetSave';
 import { WarehouseThresholdsSection } from './WarehouseThresholdsSection';
 
 /** What the sections know of the form around them. */

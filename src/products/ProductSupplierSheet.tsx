@@ -1,11 +1,12 @@
 import { useState } from 'react';
+import { useSheetSave } from '../journal/useSheetSave';
 import { Field } from '../kit/Field';
+import { FormSheet } from '../kit/FormSheet';
 import { NumberField } from '../kit/NumberField';
 import { readHealth } from '../kit/reads';
 import { ToggleField } from '../kit/ToggleField';
 import { useRead } from '../kit/useRead';
 import { serveurSansColisDefaut } from './colisAchatParDefaut';
-import { FormSheet } from './FormSheet';
 import { PickedField } from './PickedField';
 import { SectionRead } from './ProductFormSection';
 import { PurchasePackagings } from './PurchasePackagings';
@@ -13,7 +14,6 @@ import type { Crate, ProductSupplier, Supplier, SupplierPackaging } from './prod
 import { readList } from './readList';
 import { type LinkSends, saveSupplierLink } from './saveSupplierLink';
 import { checkLink, type LinkEntries, linkEntries } from './supplierLink';
-import { useSheetSave } from './useSheetSave';
 
 interface ProductSupplierSheetProps {
   productId: string;

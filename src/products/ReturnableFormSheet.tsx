@@ -1,12 +1,13 @@
 import { useState } from 'react';
 import type { NewEntry } from '../journal/storeOnce';
+import { useSheetSave } from '../journal/useSheetSave';
 import { Field } from '../kit/Field';
 import { FormSection } from '../kit/FormSection';
+import { editTitle, FormSheet } from '../kit/FormSheet';
 import { Num } from '../kit/Num';
 import { NumberField } from '../kit/NumberField';
 import type { PickerOption } from '../kit/PickerSheet';
 import { formatQuantity } from './amounts';
-import { editTitle, FormSheet } from './FormSheet';
 import { PickedField } from './PickedField';
 import type { Crate } from './productRecord';
 import {
@@ -17,7 +18,6 @@ import {
   returnableEntries,
   saveReturnable,
 } from './returnableEntries';
-import { useSheetSave } from './useSheetSave';
 import './products.css';
 
 /** What the form of a catalogue record gets from the page. */

@@ -1,13 +1,13 @@
 import { useState } from 'react';
+import { useSheetSave } from '../journal/useSheetSave';
 import { Field } from '../kit/Field';
+import { editTitle, FormSheet } from '../kit/FormSheet';
 import { NumberField } from '../kit/NumberField';
 import { ToggleField } from '../kit/ToggleField';
-import { editTitle, FormSheet } from './FormSheet';
 import { checkPackaging, type PackagingEntries, packagingEntries } from './packagingRules';
 import type { ProductPackaging } from './productRecord';
 import { estPlusVendu } from './salePackageStates';
 import { type PackagingEntry, savePackaging } from './savePackaging';
-import { useSheetSave } from './useSheetSave';
 
 interface SalePackagingSheetProps {
   productId: string;

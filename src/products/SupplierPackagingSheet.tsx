@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Field } from '../kit/Field';
+import { FormSheet } from '../kit/FormSheet';
 import { NumberField } from '../kit/NumberField';
-import { FormSheet } from './FormSheet';
 import { PickedField } from './PickedField';
 import type { Crate, SupplierPackaging } from './productRecord';
 import {

@@ -1,5 +1,7 @@
 import { useState } from 'react';
+import { useSheetSave } from '../journal/useSheetSave';
 import { FormSection } from '../kit/FormSection';
+import { FormSheet } from '../kit/FormSheet';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { NumberField } from '../kit/NumberField';
@@ -7,10 +9,8 @@ import { isYes } from '../kit/recordValues';
 import { ToggleField } from '../kit/ToggleField';
 import type { Warehouse } from '../kit/warehouses';
 import { formatQuantity } from './amounts';
-import { FormSheet } from './FormSheet';
 import type { ProductWarehouse, WarehouseStockRow } from './productRecord';
 import { type SettingsSends, saveWarehouseSettings } from './saveWarehouseSettings';
-import { useSheetSave } from './useSheetSave';
 import { checkThresholds, isPurchaseClosed } from './warehouseLevels';
 
 interface WarehouseConfigSheetProps {

@@ -1,11 +1,11 @@
 import type { NewEntry } from '../journal/storeOnce';
+import type { GoOn } from '../journal/useSheetSave';
 import { recordPath } from '../kit/reads';
 import { isTrue } from '../kit/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import type { PackagingEntries } from './packagingRules';
 import { nouvelIdPrefixe, type ProductPackaging } from './productRecord';
 import { saveRecord } from './saveRecord';
-import type { GoOn } from './useSheetSave';
 
 /** What the sheet keeps of its package. */
 export interface PackagingEntry extends NewEntry {

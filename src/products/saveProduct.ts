@@ -1,4 +1,5 @@
 import type { NewEntry } from '../journal/storeOnce';
+import type { GoOn } from '../journal/useSheetSave';
 import { texteErreurLecture } from '../kit/erreurLecture';
 import { readHealth } from '../kit/reads';
 import type { Warehouse } from '../kit/warehouses';
@@ -8,7 +9,6 @@ import { checkProductName, type ProductEntries, productFields, savedProduct } fr
 import { newProductId, type Product } from './productRecord';
 import { readList } from './readList';
 import { saveRecord } from './saveRecord';
-import type { GoOn } from './useSheetSave';
 
 /** Stands inside sentences. */
 const UNREADABLE = 'réponse illisible';

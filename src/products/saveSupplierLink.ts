@@ -1,4 +1,5 @@
 import type { NewEntry } from '../journal/storeOnce';
+import type { GoOn } from '../journal/useSheetSave';
 import { texteErreurLecture } from '../kit/erreurLecture';
 import { recordPath } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
@@ -9,7 +10,6 @@ import { defaultFirst } from './savedList';
 import { clearDefaults } from './savePackaging';
 import { saveRecord, timeNow } from './saveRecord';
 import { isStoredPackaging, type LinkEntries } from './supplierLink';
-import type { GoOn } from './useSheetSave';
 
 /** What the sheet keeps of its new records: the link, and the packages by their temporary ids. */
 export interface LinkSends {

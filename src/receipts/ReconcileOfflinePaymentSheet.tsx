@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useGuardedSend } from '../journal/useGuardedSend';
 import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
@@ -67,11 +67,11 @@ function Reconciliation({ record, onClose, onDone }: SheetProps) {
   const { busy, alert, showAlert } = guard;
   const sending = getSendingReconciliation(record);
 
-  const isInterrupted = sending !== null;
+  const choosesSlip = !sending && !state.result;
   // biome-ignore lint/correctness/useExhaustiveDependencies: a receipt that was read anew may have changed with its slips
   useEffect(() => {
-    if (online && !isInterrupted) void session.readSlips();
-  }, [online, isInterrupted, record, session]);
+    if (online && choosesSlip) void session.readSlips();
+  }, [online, choosesSlip, record, session]);
   useEffect(() => {
     // A time limit frees the button too, while the write goes on.
     if (!busy) done.current();
@@ -102,8 +102,11 @@ function Reconciliation({ record, onClose, onDone }: SheetProps) {
       }
     }, options);
 
+  const body = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a slip from far down the list is shown from its top
+  useLayoutEffect(() => void body.current?.scrollTo(0, 0), [choice?.slip.id]);
   const sheet = {
-    ...{ open: true, title: "Rapprocher l'encaissement", initialHeightPct: 90, alerteEntiere: true },
+    ...{ open: true, title: "Rapprocher l'encaissement", initialHeightPct: 90, alerteEntiere: true, scrollRef: body },
     onClose: guard.close,
   };
   const subject = <Subject record={record} online={online} />;
@@ -203,7 +206,7 @@ function Reconciliation({ record, onClose, onDone }: SheetProps) {
         }}
         onChange={() => {
           showAlert();
-          session.forgetChoice();
+          session.changeSlip();
         }}
       />
       <div>

@@ -25,7 +25,15 @@ export function ReconciliationAmounts({ slip, form, typed, onEnter, onChange }: 
         tone="info"
         icon="slips"
         title={`Bordereau ${slip.number || slip.id} · ${formatDateCourte(slip.date)}`}
-        text={`Solde NU ${amount(due.nu)} · Solde Emb ${amount(due.emb)}`}
+        text={
+          <>
+            Solde NU <Num>{amount(due.nu)}</Num>
+            {' · '}
+            <span>
+              Solde Emb <Num>{amount(due.emb)}</Num>
+            </span>
+          </>
+        }
       >
         <SmallButton onClick={onChange}>Changer de bordereau</SmallButton>
       </Note>

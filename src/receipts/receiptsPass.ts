@@ -9,7 +9,7 @@ import { copieDurableRefusee, waitForTakeOver } from './durableCopy';
 import type { OfflinePayment } from './offlinePayment';
 import { getOfflinePayment, offlinePaymentsOfUser, purgeOfflinePayments } from './offlinePayments';
 import { planSettling } from './planSettling';
-import { encaissementsIllisibles } from './receiptList';
+import { encaissementsIllisibles, receiptsText } from './receiptList';
 import { linesOf } from './reconciliationReports';
 import {
   RELANCES_VERIFICATION,
@@ -50,7 +50,14 @@ export function openReceiptsPage() {
     settling: settling ? 'sends' : false,
   });
   const { change } = screen;
-  const reread = () => change(readList());
+  let shownText = receiptsText();
+  /** Where nothing has changed the receipts stay the same objects: what rests on one of them is not read again. */
+  const reread = () => {
+    const text = receiptsText();
+    if (text === shownText) return;
+    shownText = text;
+    change(readList());
+  };
   let isOpen = false;
 
   // ---------- Reports ----------
@@ -183,7 +190,8 @@ export function openReceiptsPage() {
   const followSettling = async () => {
     await settling;
     if (!isOpen) return;
-    change({ ...readList(), settling: false });
+    reread();
+    change({ settling: false });
     if (!isHeldBack) return;
     isHeldBack = false;
     await runPass();

@@ -99,6 +99,7 @@ export function openReconciliation(receipt: OfflinePayment, onDone: () => void) 
   /** Also brings the chosen slip up to date. Null when the slips cannot be read. */
   const readSlips = async (): Promise<readonly CandidateSlip[] | null> => {
     const number = reads.demarrer();
+    change({ slipsError: null });
     try {
       const slips = await readCandidates(clientId);
       if (!reads.estLaDerniere(number)) return slips;
@@ -202,7 +203,11 @@ export function openReconciliation(receipt: OfflinePayment, onDone: () => void) 
     ...screen,
     readSlips,
     choose,
-    forgetChoice,
+    /** Another slip is wanted: the list, read anew where the last read of it failed. */
+    changeSlip(): void {
+      forgetChoice();
+      if (screen.read().slipsError !== null) void readSlips();
+    },
     enter(part: keyof TypedAmounts, typed: number | '', form: ReconciliationForm): void {
       const { choice } = screen.read();
       if (choice) change({ choice: { ...choice, typed: enterPart(part, typed, form) } });

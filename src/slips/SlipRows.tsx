@@ -28,7 +28,7 @@ export function SlipRows({ slips, filters, visibleCount, place, onOpen, onMore }
   }, []);
   return (
     <>
-      <LongList key={filters} items={slips.slice(0, visibleCount)} heightPx={ROW_PX} place={place}>
+      <LongList items={slips.slice(0, visibleCount)} of={filters} heightPx={ROW_PX} place={place}>
         {(slip, idx) => {
           const isFirst = isFirstOfClient(slips, idx);
           return (

@@ -50,6 +50,7 @@ export function CloseTreasurySheet({ treasury, transferTargets, onSuccess, onClo
   const hasFunds = found > 0;
   const missing = whatIsMissing({
     isTyped: isCounted || typed !== '',
+    isDebt: found < 0,
     lacksDestination: hasFunds && !destinationId,
     hasTargets: transferTargets.length > 0,
   });
@@ -166,8 +167,9 @@ export function CloseTreasurySheet({ treasury, transferTargets, onSuccess, onClo
 }
 
 /** What the user has to do before he can close, if anything. */
-function whatIsMissing(closing: { isTyped: boolean; lacksDestination: boolean; hasTargets: boolean }) {
+function whatIsMissing(closing: { isTyped: boolean; isDebt: boolean; lacksDestination: boolean; hasTargets: boolean }) {
   if (!closing.isTyped) return 'Saisis le solde réel pour clôturer';
+  if (closing.isDebt) return 'Vérifie les informations';
   if (!closing.lacksDestination) return undefined;
   return closing.hasTargets ? 'Sélectionne une caisse destinataire' : 'Aucune caisse destinataire disponible';
 }

@@ -54,7 +54,7 @@ export function OpenTreasurySheet({ treasury, onSuccess, onClose }: OpenTreasury
           tone="success"
           icon="open-treasury"
           busy={busy}
-          disabled={total > HIGHEST_BALANCE || (fund === undefined && leftover <= 0)}
+          disabled={total < 0 || total > HIGHEST_BALANCE || (fund === undefined && leftover <= 0)}
           onClick={open}
         >
           {busy ? (

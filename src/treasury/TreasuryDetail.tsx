@@ -35,7 +35,7 @@ function TreasuryPage({ id }: { id: string }) {
   const go = useGo();
   const deletion = useTreasuryDeletion(() => go('/tresorerie', { replace: true }));
 
-  if (!treasury && loading) {
+  if (loading) {
     return (
       <main className="page">
         <PageHeader title="Caisse" subtitle="Chargement…" showBack />

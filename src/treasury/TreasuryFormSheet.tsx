@@ -1,14 +1,12 @@
-import { type ReactNode, useState } from 'react';
-import { messageErreurEcriture } from '../journal/delivery';
+import { useState } from 'react';
 import type { NewEntry } from '../journal/storeOnce';
-import { useGuardedSend } from '../journal/useGuardedSend';
-import { BottomSheet } from '../kit/BottomSheet';
-import { Button, SmallButton } from '../kit/Button';
+import { useSheetSave } from '../journal/useSheetSave';
+import { SmallButton } from '../kit/Button';
 import { ChoiceField } from '../kit/ChoiceField';
 import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
 import { Field } from '../kit/Field';
-import { Icon, type IconName } from '../kit/icons';
-import { Note } from '../kit/Note';
+import { FormSection } from '../kit/FormSection';
+import { editTitle, FormSheet } from '../kit/FormSheet';
 import { Name, Num } from '../kit/Num';
 import { PickerField, PickerSheet } from '../kit/PickerSheet';
 import { ToggleField } from '../kit/ToggleField';
@@ -55,9 +53,12 @@ export function TreasuryFormSheet({ treasury, ...sheet }: TreasuryFormSheetProps
 }
 
 function TreasuryForm({ treasury, reading, onSaved, onClose }: TreasuryFormSheetProps & { reading: boolean }) {
-  const guard = useGuardedSend(true, onClose);
   const { data: choices } = useRead({ of: 'choices', read: readChoices });
   const [changes, setChanges] = useState<Partial<TreasuryFields>>({});
+  const guard = useSheetSave({
+    ...{ typed: changes, onClose, onDoubt: onSaved },
+    failure: "Erreur lors de l'enregistrement",
+  });
   const fields = { ...fieldsOf(treasury), ...changes };
   const change = (field: Partial<TreasuryFields>) => {
     guard.showAlert();
@@ -68,93 +69,41 @@ function TreasuryForm({ treasury, reading, onSaved, onClose }: TreasuryFormSheet
   const save = () => {
     const refusal = whatIsWrong(fields);
     if (refusal) return guard.showAlert(refusal);
-    guard.send(
-      async (press) => {
-        await checkName(fields, treasury?.id ?? entry.id);
-        if (!press.isLatest()) return;
-        await saveTreasury(fields, treasury?.id, entry);
-        onSaved();
-        press.close();
-      },
-      { waits: true, failureText: (error) => messageErreurEcriture(error, "Erreur lors de l'enregistrement") },
-    );
+    guard.save(async (goOn) => {
+      await checkName(fields, treasury?.id ?? entry.id);
+      goOn();
+      await saveTreasury(fields, treasury?.id, entry);
+      onSaved();
+    });
   };
 
   return (
-    <BottomSheet
-      open
-      onClose={guard.close}
-      title={
-        treasury ? (
-          <>
-            Modifier <Name>{treasury.name}</Name>
-          </>
-        ) : (
-          'Nouvelle caisse'
-        )
-      }
+    <FormSheet
+      title={treasury ? editTitle(treasury.name) : 'Nouvelle caisse'}
       initialHeightPct={90}
-      alerte={guard.alert}
-      footer={
-        <div className="buttons">
-          <Button disabled={guard.busy} onClick={guard.close}>
-            Annuler
-          </Button>
-          <Button look="main" busy={guard.busy} disabled={reading || !choices} onClick={save}>
-            {guard.busy ? 'Enregistrement…' : treasury ? 'Enregistrer' : 'Créer'}
-          </Button>
-        </div>
-      }
+      guard={guard}
+      action={treasury ? 'Enregistrer' : 'Créer'}
+      onSave={save}
+      reading={reading || !choices}
     >
-      {reading || !choices ? (
-        <Note icon="waiting" text="Chargement…" />
-      ) : (
-        <>
-          <Identity fields={fields} change={change} isNew={!treasury} />
-          {choices.warehouses.length > 0 && (
-            <AttachedWarehouse
-              warehouses={choices.warehouses}
-              chosenId={fields.warehouseId}
-              onChoose={(warehouseId) => change({ warehouseId: warehouseId || null })}
-            />
-          )}
-          <AssignedUsers
-            users={choices.users}
-            assigned={fields.assignedUserIds}
-            onChange={(assignedUserIds) => change({ assignedUserIds })}
-          />
-        </>
+      <Identity fields={fields} change={change} isNew={!treasury} save={save} />
+      {choices && choices.warehouses.length > 0 && (
+        <AttachedWarehouse
+          warehouses={choices.warehouses}
+          chosenId={fields.warehouseId}
+          onChoose={(warehouseId) => change({ warehouseId: warehouseId || null })}
+        />
       )}
-    </BottomSheet>
+      <AssignedUsers
+        users={choices?.users ?? []}
+        assigned={fields.assignedUserIds}
+        onChange={(assignedUserIds) => change({ assignedUserIds })}
+      />
+    </FormSheet>
   );
 }
 
 // ---------- Sections ----------
-
-function Section({
-  title,
-  icon,
-  help,
-  children,
-}: {
-  title: string;
-  icon?: IconName;
-  help?: string;
-  children: ReactNode;
-}) {
-  return (
-    <section className="stack">
-      <div>
-        <h3 className="form-section">
-          {icon && <Icon name={icon} />}
-          {title}
-        </h3>
-        {help && <p className="action__sub">{help}</p>}
-      </div>
-      {children}
-    </section>
-  );
-}
 
 const TYPES = Object.entries(TREASURY_TYPES).map(([value, { label, icon }]) => ({ value, label, icon }));
 
@@ -162,10 +111,11 @@ interface IdentityProps {
   fields: TreasuryFields;
   change: (field: Partial<TreasuryFields>) => void;
   isNew: boolean;
+  save: () => void;
 }
 
-const Identity = ({ fields, change, isNew }: IdentityProps) => (
-  <Section title="Identité">
+const Identity = ({ fields, change, isNew, save }: IdentityProps) => (
+  <FormSection title="Identité">
     <Field
       label="Nom de la caisse"
       required
@@ -173,6 +123,7 @@ const Identity = ({ fields, change, isNew }: IdentityProps) => (
       onChange={(name) => change({ name })}
       placeholder="Ex: Caisse principale"
       autoFocus={isNew}
+      onEnter={save}
     />
     <ChoiceField label="Type" columns={3} options={TYPES} value={fields.type} onChange={(type) => change({ type })} />
     <Field
@@ -181,8 +132,9 @@ const Identity = ({ fields, change, isNew }: IdentityProps) => (
       value={fields.currency}
       onChange={(text) => change({ currency: text.toUpperCase().slice(0, 8) })}
       placeholder="MGA"
+      onEnter={save}
     />
-  </Section>
+  </FormSection>
 );
 
 interface AttachedWarehouseProps {
@@ -229,7 +181,7 @@ interface AssignedUsersProps {
 
 function AssignedUsers({ users, assigned, onChange }: AssignedUsersProps) {
   return (
-    <Section
+    <FormSection
       title="Utilisateurs assignés"
       icon="person"
       help="Sur mobile, seuls les utilisateurs cochés peuvent ouvrir/utiliser cette caisse."
@@ -263,6 +215,6 @@ function AssignedUsers({ users, assigned, onChange }: AssignedUsersProps) {
           ⚠ Sans utilisateur assigné, cette caisse ne sera utilisable que par les administrateurs.
         </p>
       )}
-    </Section>
+    </FormSection>
   );
 }

@@ -148,9 +148,10 @@ describe('reading them', () => {
       { id: 'none' },
       null,
       { id: 'created', createdAt: '2027-01-02' },
-      { id: 'dated', date: '2027-01-03' },
+      { id: 'dated', date: '2027-01-03', createdAt: '2027-01-04T08:00:10Z' },
+      { id: 'later', date: '2027-01-03', createdAt: '2027-01-04T08:00:20Z' },
     ]);
-    expect(ids(page().movements)).toBe('dated created none');
+    expect(ids(page().movements)).toBe('later dated created none');
     id = 'T2';
     // Any change of the page shows the other treasury.
     const { refresh } = page();

@@ -62,7 +62,7 @@ export function useTreasuries(): TreasuriesState {
 }
 
 export function useTreasury(id: string) {
-  const { data, loading, reading, error, refresh } = useRead({
+  const { data, reading, error, refresh } = useRead({
     of: id,
     read: () => apiRequest<Treasury>(recordPath('treasuries', id)),
     accept(treasury) {
@@ -72,7 +72,8 @@ export function useTreasury(id: string) {
     },
     failure: 'Erreur',
   });
-  return { treasury: data ?? null, loading, error: reading ? null : error, refresh };
+  // Also while the user tries again: the last failure says nothing of this read.
+  return { treasury: data ?? null, loading: reading && !data, error: reading ? null : error, refresh };
 }
 
 /** The latest movements, newest first. */
@@ -83,7 +84,9 @@ export function useTreasuryMovements(id: string, limit = 200) {
       const body = { where: { treasuryId: id }, orderBy: '-date', limit };
       const answer = await apiRequest<unknown>('/treasury_movements/query', { method: 'POST', body });
       return Array.isArray(answer)
-        ? [...recordsOf<TreasuryMovement>(answer)].sort((a, b) => timeOf(b) - timeOf(a))
+        ? [...recordsOf<TreasuryMovement>(answer)].sort(
+            (a, b) => timeOf(b) - timeOf(a) || recordedAt(b) - recordedAt(a),
+          )
         : null;
     },
     failure: 'Erreur mouvements',
@@ -115,3 +118,5 @@ const pendingTransfers = async (side: Partial<Pick<TreasuryTransfer, 'fromTreasu
 const NONE: readonly Treasury[] = [];
 
 const timeOf = ({ date, createdAt }: TreasuryMovement): number => Date.parse(date || createdAt || '') || 0;
+/** Tells apart the movements of one minute: the time that is typed for them has no seconds. */
+const recordedAt = ({ createdAt }: TreasuryMovement): number => Date.parse(createdAt ?? '') || 0;

@@ -83,6 +83,8 @@ test('cash taken without a link outlives the end of the application, and is sett
   await tap(page, /^Rapprocher 40/);
   await expect(sheet(page)).toContainText('Encaissement soldé');
   expect(paid(business)).toEqual(['S02 product 60000', 'S01 product 40000']);
+  // All slips of the business: each time to choose from, and once more before the money leaves.
+  expect(business.log.requests('/settlementSlips/list')).toHaveLength(4);
   expect(await receipts(page)).toMatchObject([{ status: 'reconciled', reconciledAmount: 100_000 }]);
 });
 

@@ -1,7 +1,7 @@
 import { useRef } from 'react';
-import { messageErreurEcriture } from '../journal/delivery';
-import { type GuardedSend, useGuardedSend } from '../journal/useGuardedSend';
 import { useLatest } from '../kit/useLatest';
+import { messageErreurEcriture } from './delivery';
+import { type GuardedSend, useGuardedSend } from './useGuardedSend';
 
 /** Called before each request of a save: ends the run when the user has pressed again since. */
 export type GoOn = () => void;

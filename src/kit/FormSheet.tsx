@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react';
-import { BottomSheet, type BottomSheetProps } from '../kit/BottomSheet';
-import { Button } from '../kit/Button';
-import { Note } from '../kit/Note';
-import { Name } from '../kit/Num';
+import { BottomSheet, type BottomSheetProps } from './BottomSheet';
+import { Button } from './Button';
+import { Note } from './Note';
+import { Name } from './Num';
 
 interface FormSheetProps extends Pick<BottomSheetProps, 'title' | 'header' | 'initialHeightPct' | 'scrollRef'> {
   /** Its press guard. */
