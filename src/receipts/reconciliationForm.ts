@@ -13,7 +13,7 @@ import {
   reglageArrondiEffectif,
   serveurAccepteArrondi,
   seuilArrondi,
-  seuilPetitsRestes,
+  smallRemainderThreshold,
 } from '../slips/restesArrondi';
 import type { SettlementSlip } from '../slips/slipRecord';
 import type { Treasury } from '../treasury/treasuryRecord';
@@ -249,7 +249,7 @@ function roundedToHundred(due: number, { downBelow, upFrom }: RoundingSetting): 
 /** A remainder below the threshold is left neither on the receipt nor on the slip. */
 function remainderObjection(total: number, rest: number, slipRest: number, threshold: number): string | undefined {
   if (total <= 0 || rest <= 0.005) return undefined;
-  const limit = amount(seuilPetitsRestes());
+  const limit = amount(smallRemainderThreshold());
   if (ecartArrondissable(rest, threshold)) {
     return `Il resterait ${amount(rest)} sur l’encaissement : un reste de moins de ${limit} n’est plus gardé. Rapprochez tout le montant, ou laissez au moins ${limit}.`;
   }
