@@ -1,4 +1,4 @@
-import { roundToCent, sameAmount, toNumber } from '../kit/cents';
+import { exceeds, roundToCent, sameAmount, toNumber } from '../kit/cents';
 import { formatAriaryCentimes as amount } from '../kit/formats';
 import type { MobileUser } from '../link/session';
 import { deviseSansDecimales, type RoundingSetting, smallRemainderThreshold } from '../slips/restesArrondi';
@@ -17,7 +17,10 @@ import { hasSendingReconciliation, type OfflinePayment, resteARapprocher } from 
 export function isSmallRemainder(receipt: OfflinePayment, threshold: number): boolean {
   const remainder = resteARapprocher(receipt);
   return (
-    receipt.status === 'pending' && toNumber(receipt.reconciledAmount) > 0 && remainder > 0.005 && remainder < threshold
+    receipt.status === 'pending' &&
+    toNumber(receipt.reconciledAmount) > 0 &&
+    exceeds(remainder, 0) &&
+    remainder < threshold
   );
 }
 
