@@ -108,10 +108,11 @@ function Offline() {
       tone="warning"
       icon="offline"
       text="Hors ligne — vous pouvez encaisser et imprimer ; le rapprochement attendra le réseau."
-    >
-      <SmallButton busy={isTrying} onClick={reconnect}>
-        {isTrying ? 'Connexion…' : 'Réessayer'}
-      </SmallButton>
-    </Note>
+      button={
+        <SmallButton busy={isTrying} onClick={reconnect}>
+          {isTrying ? 'Connexion…' : 'Réessayer'}
+        </SmallButton>
+      }
+    />
   );
 }
