@@ -4,6 +4,7 @@ import { counts } from './areas/counts';
 import { credit } from './areas/credit';
 import { customers } from './areas/customers';
 import { dashboard } from './areas/dashboard';
+import { deliveries } from './areas/deliveries';
 import { deliveryNotes } from './areas/deliveryNotes';
 import { locks } from './areas/locks';
 import { offlineRemainders } from './areas/offlineRemainders';
@@ -16,6 +17,7 @@ import { slipReturns } from './areas/slipReturns';
 import { slipRoundings } from './areas/slipRoundings';
 import { slips } from './areas/slips';
 import { stock } from './areas/stock';
+import { stockTransfers } from './areas/stockTransfers';
 import { transfers } from './areas/transfers';
 import { treasury } from './areas/treasury';
 
@@ -36,6 +38,8 @@ export const areas = {
   slipReturns,
   orders,
   deliveryNotes,
+  deliveries,
+  stockTransfers,
   credit,
   treasury,
   transfers,

@@ -25,7 +25,13 @@ interface Question {
 
 /** What customers owe, against what they may owe. */
 export function credit(office: Office) {
-  const { collection, call } = office;
+  const book = creditBook(office);
+  office.call<Question>('POST /_operations/client-encours', ({ body }) => book.outstanding(body));
+  office.call<Question>('POST /_operations/client-ceilings', ({ body }) => book.ceilings(body));
+}
+
+export function creditBook(office: Office) {
+  const { collection } = office;
   const clients = collection<Client>('clients');
   const slips = collection<Slip>('settlement_slips');
   const notes = collection<DeliveryNote>('delivery_notes');
@@ -48,7 +54,7 @@ export function credit(office: Office) {
     };
   };
 
-  call<Question>('POST /_operations/client-encours', ({ body: { clientId = '' } }) => {
+  const outstanding = ({ clientId = '' }: Question) => {
     const debts = debtsOf(clientId);
     const { merch, pkg } = total(Object.values(debts).flat());
     return {
@@ -58,10 +64,9 @@ export function credit(office: Office) {
       pendingBLCount: debts.pendingBls.length,
       freeInvoiceCount: debts.freeInvoices.length,
     };
-  });
+  };
 
-  call<Question>('POST /_operations/client-ceilings', ({ body }) => {
-    const { clientId = '', orderMerchandiseAmount = 0, orderPackagingAmount = 0, detail } = body;
+  const ceilings = ({ clientId = '', orderMerchandiseAmount = 0, orderPackagingAmount = 0, detail }: Question) => {
     const client = clients.get(clientId);
     const debts = debtsOf(clientId);
     const { merch, pkg } = total(Object.values(debts).flat());
@@ -96,7 +101,9 @@ export function credit(office: Office) {
       errors,
       ...(detail && { breakdown: { ...debts, totals: totalsOf(debts) } }),
     };
-  });
+  };
+
+  return { outstanding, ceilings };
 }
 
 /** Goods with their tax and the delivery fee; deposits. */

@@ -1,30 +1,25 @@
+import type { DeliveryNote as NoteRecord } from '../../src/deliveries/deliveryRecord';
 import type { SlipDocument } from '../../src/slips/slipRecord';
 import type { Office } from '../area';
 import { refuse } from '../refusal';
 import { checkRight } from '../rights';
 import { calendarOf } from '../samples/calendar';
-import { sampleDeliveryNotes } from '../samples/deliveryNotes';
+import { manyInvoicedNotes, sampleDeliveryNotes } from '../samples/deliveryNotes';
 import type { Row } from '../table';
 import { slipBook } from './slipBook';
 
-export interface DeliveryNote extends Row, Pick<SlipDocument, 'lines' | 'deliveryFee' | 'orderId' | 'warehouseId'> {
-  number: string;
-  date: string;
-  clientId: string;
-  clientName: string;
-  status: 'pending' | 'invoiced' | 'cancelled';
-  invoiceId: string | null;
-  totalAmount: number;
-}
+export type DeliveryNote = NoteRecord & Row;
 
 /** What was delivered. Until its invoice stands on a settlement slip, a delivery note is pending. */
 export function deliveryNotes(office: Office) {
-  const { clock, collection, call, stamp } = office;
+  const { clock, collection, call, size, stamp } = office;
   const notes = collection<DeliveryNote>('delivery_notes');
   const invoices = collection<SlipDocument & Row>('invoices');
   const book = slipBook(office);
 
-  for (const note of sampleDeliveryNotes(calendarOf(clock.now()))) notes.insert(note);
+  const calendar = calendarOf(clock.now());
+  for (const note of sampleDeliveryNotes(calendar)) notes.insert(note);
+  if (size === 'large') for (const note of manyInvoicedNotes(calendar)) notes.insert(note);
 
   call<{ slipId: string; deliveryNoteId: string }>(
     'POST /_operations/settlement-add-bl',

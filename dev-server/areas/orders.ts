@@ -4,14 +4,15 @@ import type { Office, User } from '../area';
 import { refuse } from '../refusal';
 import { checkRight } from '../rights';
 import { calendarOf } from '../samples/calendar';
-import { sampleOrders } from '../samples/orders';
+import { largeOrder, sampleOrders } from '../samples/orders';
 import type { Row } from '../table';
 import type { Warehouse } from './company';
 
 /** A customer's order, with the amounts that the phone worked out. */
 export interface Order extends Row {
   number: string;
-  type: 'delivery';
+  /** The office has orders of other kinds. */
+  type: 'delivery' | 'pos';
   clientId: string;
   clientName: string;
   date: string;
@@ -37,19 +38,20 @@ export interface OrderLine extends DocumentLine {
   /** In percent. On goods it is inside `unitPrice` already. */
   discount?: number;
   currency?: string;
-  packagingLabel?: string;
   /** A tariff chosen for this line, in place of the customer's. */
   linePricingCategoryId?: string;
   linePricingCategoryName?: string;
 }
 
 /** What customers have ordered. An order moves no stock: its delivery note will. */
-export function orders({ clock, collection, call }: Office) {
+export function orders({ clock, collection, call, size }: Office) {
   const orders = collection<Order>('orders');
   const packagings = collection('product_packagings');
   const categories = collection('pricing_categories');
   const warehouses = collection<Warehouse>('warehouses');
-  for (const order of sampleOrders(calendarOf(clock.now()))) orders.insert(order);
+  const calendar = calendarOf(clock.now());
+  for (const order of sampleOrders(calendar)) orders.insert(order);
+  if (size === 'large') orders.insert(largeOrder(calendar));
 
   const checkLine = ({ packagingId, linePricingCategoryId }: OrderLine, order: Order, user: User) => {
     const packaging = packagings.get(packagingId ?? '');

@@ -5,7 +5,10 @@ import { PACKAGINGS, PRODUCTS } from './catalogue';
 import { NAMED_CUSTOMERS } from './customers';
 import { depositLine } from './documents';
 
-/** Two orders wait for their delivery; of the others one was delivered, and one deleted at the office. */
+/**
+ * Two orders that were worked out by hand, one delivered and one deleted at the office; then those that the list of
+ * deliveries has to bear, and old forms of lines.
+ */
 export const sampleOrders = ({ day }: Calendar): readonly Order[] => [
   order(
     'DO1767000000101',
@@ -25,7 +28,41 @@ export const sampleOrders = ({ day }: Calendar): readonly Order[] => [
   ),
   order('DO1767000000103', 'C4', day(6), [goods('P3', 4, 4_500)], {}, { status: 'delivered' }),
   order('DO1767000000104', 'C4', day(5), [goods('P1', 12, 1_000)], { B1: 12, K1: 1 }, { deletedAt: day(4) }),
+  // A long name, and a ceiling that is reached and not exceeded. The goods lie in the other warehouse.
+  order('DO1767000000105', 'C7', day(2), [goods('P6', 1, 112_450_000)], {}),
+  order('DO1767000000106', 'C4', day(3), [goods('P3', 2, 4_500)], {}, { warehouseId: null }),
+  order('DO1767000000107', 'C4', day(2, 10), [goods('P3', 1, 4_500)], {}, { warehouseId: '4' }),
+  order('DO1767000000108', 'C4', day(2, 11), [goods('P3', 1, 4_500)], {}, { type: 'pos' }),
+  order('DO1767000000109', 'C4', day(2, 12), [goods('P3', 1, 4_500)], {}, { status: 'confirmed' }),
+  order('DO1767000000110', 'C4', day(2, 13), [goods('P3', 1, 4_500)], {}, { status: 'cancelled' }),
+  inOlderForm(
+    order(
+      'DO1767000000111',
+      'C10',
+      day(7),
+      // The first line has no type, the second no copy of its product, the third a shortened one.
+      [
+        { ...goods('P1', 6, 1_000), type: undefined },
+        { ...goods('P1', 2, 1_000), product: undefined, productName: 'Limonade Ranomamy' },
+        { ...goods('P2', 2, 1_250), product: { id: 'P2', name: 'Cidre Manjavolo' } },
+      ],
+      { B1: 8, B2: 2, K1: 1 },
+    ),
+  ),
 ];
+
+/** For measuring: as many lines as the largest orders have. */
+export const largeOrder = ({ day }: Calendar): Order =>
+  order(
+    'DO1767000000199',
+    'C10',
+    day(1, 16),
+    Array.from({ length: 25 }, (_, n) => goods(n % 2 ? 'P1' : 'P3', 1 + n, 1_000)),
+    { B1: 156, K1: 13 },
+  );
+
+/** Older stations stored the lines as one text. */
+const inOlderForm = (row: Order): Order => ({ ...row, lines: JSON.stringify(row.lines) as unknown as OrderLine[] });
 
 type Goods = Omit<OrderLine, 'id'>;
 

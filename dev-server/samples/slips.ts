@@ -133,7 +133,11 @@ export function sampleSlips({ day, dayKey, today }: Calendar): Slip[] {
       5,
       [
         sold('P2', 'B1', invoice({ goods: 55_000, productId: 'P2', deposits: { B2: 12 } })),
-        sold('P2', 'B2', invoice({ goods: 25_000, productId: 'P2', deposits: { B2: 8 } }, { date: day(8) })),
+        sold(
+          'P2',
+          'B2',
+          invoice({ goods: 25_000, productId: 'P2', deposits: { B2: 8 } }, { date: day(8), settlementSlipId: 'S17' }),
+        ),
       ],
       { mergedFrom: ['S17'] },
     ),

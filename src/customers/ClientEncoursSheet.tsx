@@ -9,8 +9,8 @@ import { Note, NoteButton } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { useRead } from '../kit/useRead';
 import { apiRequest } from '../link/apiRequest';
-import { type ClientCeilings, type EncoursBreakdown, gaugeFigures } from './ceilings';
-import { type Accent, EncoursBreakdownSection } from './EncoursBreakdownSection';
+import { type ClientCeilings, countEntries, type EncoursBreakdown, gaugeFigures } from './ceilings';
+import { type Accent, EncoursBreakdownSections } from './EncoursBreakdownSection';
 import './ClientEncoursSheet.css';
 
 interface ClientEncoursSheetProps {
@@ -200,12 +200,6 @@ const Figure = ({ label, value, className }: { label: string; value: string | nu
 
 // ---------- Breakdown ----------
 
-const PARTS = [
-  { part: 'slips', title: 'Bordereaux validés', accent: 'blue' },
-  { part: 'pendingBls', title: 'BL en attente non facturés', accent: 'orange' },
-  { part: 'freeInvoices', title: 'Factures libres hors bordereau', accent: 'purple' },
-] as const;
-
 interface BreakdownProps {
   breakdown: EncoursBreakdown;
   unfolded: boolean;
@@ -214,7 +208,7 @@ interface BreakdownProps {
 
 function Breakdown({ breakdown, unfolded, setUnfolded }: BreakdownProps) {
   const { totals } = breakdown;
-  const count = PARTS.reduce((sum, { part }) => sum + breakdown[part].length, 0);
+  const count = countEntries(breakdown);
   if (count === 0) return null;
   return (
     <section className="card card--pad">
@@ -238,18 +232,7 @@ function Breakdown({ breakdown, unfolded, setUnfolded }: BreakdownProps) {
           </span>
         </span>
       </button>
-      {unfolded &&
-        PARTS.map(({ part, title, accent }) => (
-          <EncoursBreakdownSection
-            key={part}
-            title={title}
-            accent={accent}
-            entries={breakdown[part]}
-            count={breakdown[part].length}
-            merchTotal={totals[`${part}Merch`]}
-            pkgTotal={totals[`${part}Pkg`]}
-          />
-        ))}
+      {unfolded && <EncoursBreakdownSections breakdown={breakdown} />}
     </section>
   );
 }

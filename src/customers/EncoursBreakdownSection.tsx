@@ -1,6 +1,6 @@
 import { formatAriary, formatDate } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
-import type { EncoursBreakdownEntry } from './ceilings';
+import type { EncoursBreakdown, EncoursBreakdownEntry } from './ceilings';
 import './EncoursBreakdownSection.css';
 
 /** The hue of one gauge or list; the classes `accent--…` give its colours. */
@@ -15,8 +15,28 @@ interface EncoursBreakdownSectionProps {
   entries: readonly EncoursBreakdownEntry[];
 }
 
+const PARTS = [
+  { part: 'slips', title: 'Bordereaux validés', accent: 'blue' },
+  { part: 'pendingBls', title: 'BL en attente non facturés', accent: 'orange' },
+  { part: 'freeInvoices', title: 'Factures libres hors bordereau', accent: 'purple' },
+] as const;
+
+/** All that makes up what a customer owes, by kind. */
+export const EncoursBreakdownSections = ({ breakdown }: { breakdown: EncoursBreakdown }) =>
+  PARTS.map(({ part, title, accent }) => (
+    <EncoursBreakdownSection
+      key={part}
+      title={title}
+      accent={accent}
+      entries={breakdown[part]}
+      count={breakdown[part].length}
+      merchTotal={breakdown.totals[`${part}Merch`]}
+      pkgTotal={breakdown.totals[`${part}Pkg`]}
+    />
+  ));
+
 /** The documents of one kind that make up what a customer owes: their goods, then their packaging. */
-export function EncoursBreakdownSection({
+function EncoursBreakdownSection({
   title,
   count,
   merchTotal,

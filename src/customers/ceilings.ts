@@ -29,6 +29,9 @@ export interface EncoursBreakdown {
   totals: EncoursBreakdownTotals;
 }
 
+export const countEntries = ({ slips, pendingBls, freeInvoices }: EncoursBreakdown): number =>
+  slips.length + pendingBls.length + freeInvoices.length;
+
 export interface EncoursBreakdownEntry {
   label: string;
   date?: string | null;

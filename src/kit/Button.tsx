@@ -40,16 +40,28 @@ export interface SmallButtonProps extends Press {
   icon?: IconName;
   /** A choice that is on or off. Without it an ordinary button. */
   pressed?: boolean;
+  /** Read out in place of the text, where that does not say what it acts on. */
+  label?: string;
   children: ReactNode;
 }
 
 /** Beside or under what it acts on: in a card, under a field. A message has its `NoteButton`. */
-export function SmallButton({ tone, icon, pressed, busy = false, disabled, onClick, children }: SmallButtonProps) {
+export function SmallButton({
+  tone,
+  icon,
+  pressed,
+  label,
+  busy = false,
+  disabled,
+  onClick,
+  children,
+}: SmallButtonProps) {
   const classes = ['small-button', tone && `small-button--${tone}`, 'tap', pressed && 'is-active'];
   return (
     <button
       type="button"
       className={join(classes)}
+      aria-label={label}
       aria-pressed={pressed}
       disabled={disabled || busy}
       onClick={press(onClick)}

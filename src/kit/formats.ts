@@ -99,6 +99,10 @@ export function formatHeure(text: DateText): string {
 export const formatDateHeure = (text: DateText): string =>
   writeDate(text, (p) => `${shortDate(p)} ${time(p)}`.trimEnd());
 
+/** 04/01/2027 14:05, or the day alone when it has no time. */
+export const formatDateHeureComplete = (text: DateText): string =>
+  writeDate(text, (p) => `${dayMonth(p)}/${p.year} ${time(p)}`.trimEnd());
+
 function writeDate(text: DateText, write: (parts: PartiesDate) => string): string {
   if (!text) return '—';
   const parts = parseDateParts(text);

@@ -39,6 +39,10 @@ export interface DocumentLine {
 
   /** On documents from the office, and on purchases. */
   designation?: string;
+  productName?: string | null;
+  /** What a line without a package counts: "bouteille". */
+  unit?: string | null;
+  baseUnit?: string | null;
   packagingType?: 'bottle' | 'crate' | null;
   supplierPackagingId?: string | null;
   supplierPackagingLabel?: string | null;

@@ -96,7 +96,7 @@ export interface DocumentLine {
   unitsPerPackage?: number | null;
   packagingId?: string | null;
   /** "Casier de 12" */
-  packagingLabel?: string;
+  packagingLabel?: string | null;
   /** Of what is sold without a package: "bouteille". */
   unit?: string | null;
   baseUnit?: string | null;

@@ -8,6 +8,7 @@ import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
 import { measureClients } from './clients';
+import { measureDeliveries } from './deliveries';
 import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
 import { measureOrders } from './orders';
@@ -29,6 +30,7 @@ const MEASUREMENTS = {
   products: measureProducts,
   receipts: measureReceipts,
   orders: measureOrders,
+  deliveries: measureDeliveries,
   stock: measureStock,
 };
 

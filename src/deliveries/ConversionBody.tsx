@@ -1,0 +1,164 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { SmallButton } from '../kit/Button';
+import { Icon } from '../kit/icons';
+import { Note } from '../kit/Note';
+import { TabBar } from '../kit/TabBar';
+import { FoldButton } from '../orders/FoldButton';
+import { CartePlafonds } from './CartePlafonds';
+import { type ConversionView, msgPlafondsIllisibles, msgStockIllisible } from './confirmState';
+import type { Conversion, ConversionPhase } from './conversion';
+import { montantsConversion } from './conversionAmounts';
+import { cartePlafonds } from './conversionCeilings';
+import { infoStockLigne } from './conversionStock';
+import { LigneBl } from './LigneBl';
+import { PackagingTab } from './PackagingTab';
+
+interface ConversionBodyProps {
+  conversion: Conversion;
+  phase: Extract<ConversionPhase, { name: 'pret' }>;
+  view: ConversionView;
+  /** A send is under way. */
+  busy: boolean;
+  onReread: () => unknown;
+  onQuantity: (id: string) => void;
+  onWarehouse: (id: string) => void;
+}
+
+/** The order as it will be delivered. */
+export function ConversionBody(props: ConversionBodyProps) {
+  const { conversion, phase, view, busy, onQuantity, onWarehouse } = props;
+  const { lignes, entrepots, entrepotsLignes, entrepotsIllisibles, references } = phase;
+  const [tab, setTab] = useState<'articles' | 'emballages'>('articles');
+  const deposits = view.consigne.etat === 'lu' ? view.consigne.lignes : [];
+  return (
+    <>
+      <StockWarning />
+      {entrepotsIllisibles !== null && (
+        <Failure
+          text={`La liste des entrepôts n'a pas pu être lue (${entrepotsIllisibles}) : rien n'a été fait. Touchez « Réessayer ».`}
+          disabled={busy}
+          onRetry={conversion.open}
+        />
+      )}
+      {lignes.length > 0 && <Readings {...props} />}
+      <Ceilings phase={phase} view={view} />
+      <div>
+        <TabBar
+          label="Contenu du bon"
+          value={tab}
+          onChange={setTab}
+          options={[
+            { value: 'articles', label: `Articles (${lignes.length})` },
+            { value: 'emballages', label: `Emballages (${deposits.length})` },
+          ]}
+        />
+        {tab === 'emballages' ? (
+          <PackagingTab lignes={lignes} references={references} view={view} />
+        ) : lignes.length === 0 ? (
+          <p className="conversion-none">
+            <b>Aucun article à livrer</b>
+            <span>Tous les articles ont été retirés</span>
+          </p>
+        ) : (
+          <ul>
+            {lignes.map((line) => (
+              <LigneBl
+                key={line.id}
+                ligne={line}
+                stock={infoStockLigne(view.stock.parLigne.get(line.id), line, view.stock.etat)}
+                entrepot={
+                  entrepots.length > 0
+                    ? (entrepots.find(({ id }) => String(id) === entrepotsLignes[line.id])?.name ?? null)
+                    : undefined
+                }
+                disabled={busy}
+                conversion={conversion}
+                onQuantity={onQuantity}
+                onWarehouse={onWarehouse}
+              />
+            ))}
+          </ul>
+        )}
+      </div>
+    </>
+  );
+}
+
+/** One line until it is touched. */
+function StockWarning() {
+  const [unfolded, setUnfolded] = useState(false);
+  return (
+    <FoldButton
+      isOpen={unfolded}
+      onToggle={() => setUnfolded(!unfolded)}
+      className="note note--warning conversion-warning"
+    >
+      <Icon name="warning" />
+      <span className={unfolded ? 'note__text' : 'note__text cut'}>
+        Le stock sera décrémenté pour chaque article. Ajustez les quantités ou supprimez les lignes indisponibles avant
+        de valider.
+      </span>
+      <Icon name={unfolded ? 'fold' : 'unfold'} />
+    </FoldButton>
+  );
+}
+
+/** What is being read, and what could not be. */
+function Readings({ phase, view, busy, onReread }: ConversionBodyProps) {
+  const { consigne, frais, plafonds, stock } = view;
+  const retry = { disabled: busy || phase.relecture, onRetry: onReread };
+  return (
+    <>
+      {plafonds.etat === 'enCours' && consigne.etat === 'lu' && frais.etat === 'lu' && (
+        <Note icon="waiting" text="Vérification des plafonds et du nombre de bordereaux en cours…" />
+      )}
+      {plafonds.etat === 'illisible' && (
+        <Failure title="Plafonds du client illisibles" text={msgPlafondsIllisibles(plafonds)} {...retry} />
+      )}
+      {stock.etat === 'illisible' && (
+        <Failure title="Stock des entrepôts illisible" text={msgStockIllisible(stock)} {...retry} />
+      )}
+      {consigne.etat === 'illisible' && <Failure text={consigne.message} {...retry} />}
+    </>
+  );
+}
+
+interface FailureProps {
+  title?: string;
+  text: ReactNode;
+  disabled: boolean;
+  onRetry: () => unknown;
+}
+
+const Failure = ({ title, text, disabled, onRetry }: FailureProps) => (
+  <Note tone="error" title={title} text={text}>
+    <SmallButton disabled={disabled} onClick={onRetry}>
+      Réessayer
+    </SmallButton>
+  </Note>
+);
+
+function Ceilings({ phase: { lignes }, view }: Pick<ConversionBodyProps, 'phase' | 'view'>) {
+  const { plafonds, consigne, frais } = view;
+  const isKnown = plafonds.etat === 'lu' && consigne.etat === 'lu' && frais.etat === 'lu';
+  const carte = isKnown
+    ? cartePlafonds(plafonds.info, montantsConversion(lignes, frais.montant, consigne.lignes))
+    : undefined;
+  const [isOpen, setOpen] = useState(false);
+  const [isDetailOpen, setDetailOpen] = useState(false);
+  const isExceeded = carte?.depasse === true;
+  useEffect(() => {
+    if (isExceeded) setOpen(true);
+  }, [isExceeded]);
+  if (!isKnown || !carte || carte.rangees.length === 0) return null;
+  return (
+    <CartePlafonds
+      carte={carte}
+      info={plafonds.info}
+      ouverte={isOpen}
+      onBascule={() => setOpen(!isOpen)}
+      detailOuvert={isDetailOpen}
+      onDetail={() => setDetailOpen(!isDetailOpen)}
+    />
+  );
+}

@@ -1,0 +1,162 @@
+import type { ReactNode } from 'react';
+import { messageErreurEcriture } from '../journal/delivery';
+import { useEcriture } from '../journal/useEcriture';
+import { useGuardedSend } from '../journal/useGuardedSend';
+import { BottomSheet } from '../kit/BottomSheet';
+import { Button } from '../kit/Button';
+import { formatAriary, formatDateHeureComplete, formatNombre } from '../kit/formats';
+import { felt } from '../kit/gestures';
+import { Note } from '../kit/Note';
+import { Name, Num } from '../kit/Num';
+import { currentUser } from '../link/session';
+import { usePermissions } from '../shell/rights';
+import { RECEPTION, receiveTransfer } from './receiveTransfer';
+import { receptionBody, type StockTransfer, transferUnits } from './stockTransfer';
+import { TransferKind } from './TransferKind';
+import { TransferLines } from './TransferLines';
+
+interface ReceptionTransfertSheetProps {
+  open: boolean;
+  transfer: StockTransfer | undefined;
+  onClose: () => void;
+  /** It is in the stock. The sheet may be long closed by then, and another one open. */
+  onSuccess: () => void;
+}
+
+/** Receives a whole transfer into the stock of its destination. */
+export function ReceptionTransfertSheet({ open, transfer, ...sheet }: ReceptionTransfertSheetProps) {
+  return open && transfer ? <Reception key={transfer.id} transfer={transfer} {...sheet} /> : null;
+}
+
+const RIGHT = 'warehouses:receive_transfer';
+
+function Reception({
+  transfer,
+  onClose,
+  onSuccess,
+}: { transfer: StockTransfer } & Omit<ReceptionTransfertSheetProps, 'open' | 'transfer'>) {
+  const { busy, alert, send, close } = useGuardedSend(true, onClose);
+  useEcriture(true, RECEPTION, transfer.id);
+  const { can } = usePermissions();
+  const mayReceive = can(RIGHT);
+
+  const confirm = () =>
+    send(
+      async (press) => {
+        if (!can(RIGHT)) throw new Error("Vous n'avez pas la permission de réceptionner les transferts.");
+        if (!(await felt(receiveTransfer(press, transfer.id, receptionBody(transfer, currentUser()))))) return;
+        onSuccess();
+        press.close();
+      },
+      {
+        timeoutText: 'Délai dépassé — réessayez',
+        failureText: (error) => messageErreurEcriture(error, 'Erreur lors de la réception'),
+      },
+    );
+
+  const { number, fromWarehouseName, toWarehouseName, notes } = transfer;
+  const source = <Name>{fromWarehouseName || '—'}</Name>;
+  const destination = <Name>{toWarehouseName || '—'}</Name>;
+  return (
+    <BottomSheet
+      open
+      onClose={close}
+      title="Réceptionner le transfert"
+      initialHeightPct={92}
+      footer={
+        <div className="buttons">
+          <Button look="outline" disabled={busy} onClick={close}>
+            Retour
+          </Button>
+          <Button look="accent" busy={busy} disabled={!mayReceive} onClick={confirm}>
+            {busy ? 'Réception…' : 'Confirmer'}
+          </Button>
+        </div>
+      }
+    >
+      <p className="subject">
+        <Num>{number}</Num> · {source} <span className="delivery-arrow">→</span> <b>{destination}</b>
+      </p>
+      {!mayReceive && (
+        <Note tone="error" text="Vous n'avez pas la permission de réceptionner les transferts dans cet entrepôt." />
+      )}
+      {alert && <Note tone="error" text={alert} />}
+      <Summary transfer={transfer} source={source} destination={destination} />
+      <TransferLines transfer={transfer} />
+      {notes?.trim() && (
+        <section className="card card--pad">
+          <h3 className="card__title">Notes</h3>
+          <p className="delivery-lines">
+            <Name>{notes}</Name>
+          </p>
+        </section>
+      )}
+      <Effects destination={destination} />
+    </BottomSheet>
+  );
+}
+
+interface Places {
+  source: ReactNode;
+  destination: ReactNode;
+}
+
+function Summary({ transfer, source, destination }: { transfer: StockTransfer } & Places) {
+  const { number, validatedAt, validatedByName, totalAmount } = transfer;
+  return (
+    <dl className="card card--pad facts delivery-facts">
+      <div>
+        <dt>Document</dt>
+        <dd>
+          <TransferKind transfer={transfer} /> <Num>{number}</Num>
+        </dd>
+      </div>
+      <div>
+        <dt>Source</dt>
+        <dd>{source}</dd>
+      </div>
+      <div>
+        <dt>Destination</dt>
+        <dd>{destination}</dd>
+      </div>
+      <div>
+        <dt>Validé le</dt>
+        <dd>
+          <Num>{formatDateHeureComplete(validatedAt)}</Num>
+          {validatedByName && (
+            <>
+              {' par '}
+              <Name>{validatedByName}</Name>
+            </>
+          )}
+        </dd>
+      </div>
+      <div className="facts__sum">
+        <dt>Total</dt>
+        <dd>
+          <Num>{`${formatNombre(transferUnits(transfer), 2)} u`}</Num>
+          {' · '}
+          <Num>{formatAriary(totalAmount)}</Num>
+        </dd>
+      </div>
+    </dl>
+  );
+}
+
+const Effects = ({ destination }: Pick<Places, 'destination'>) => (
+  <Note
+    tone="info"
+    title="Effets de la réception :"
+    text={
+      <ul className="delivery-effects">
+        <li>
+          Le stock réel de <strong>{destination}</strong> sera incrémenté
+        </li>
+        <li>
+          Le statut du transfert passera à <strong>« Reçu »</strong>
+        </li>
+        <li>L'opération est atomique et auditable (date + utilisateur)</li>
+      </ul>
+    }
+  />
+);

@@ -1,0 +1,152 @@
+import { useEffect, useState } from 'react';
+import { useGuardedSend } from '../journal/useGuardedSend';
+import { BottomSheet } from '../kit/BottomSheet';
+import { Button } from '../kit/Button';
+import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
+import { Note, NoteButton } from '../kit/Note';
+import { Name, Num } from '../kit/Num';
+import type { Order } from '../orders/orderRecord';
+import { ChoixEntrepot } from './ChoixEntrepot';
+import { ConversionBody } from './ConversionBody';
+import { ConversionFooter, conversionAlert } from './ConversionFooter';
+import type { ConversionResult } from './confirmDelivery';
+import type { ConversionPhase } from './conversion';
+import { FicheQuantite } from './FicheQuantite';
+import { SheetHead } from './SheetHead';
+import { useConversion } from './useConversion';
+import './deliveries.css';
+
+interface TransformerBlSheetProps {
+  open: boolean;
+  /** The order as its opener knows it: it is read again. */
+  bc: Order | undefined;
+  onClose: () => void;
+  /** The order has its delivery note. Closing the sheet is up to its opener. */
+  onFait: (result: ConversionResult) => void;
+  /** The order does not wait any more. The sheet stays, and says so. */
+  onHorsAttente: () => void;
+}
+
+/** Turns a customer's order into a delivery note. */
+export function TransformerBlSheet({ open, bc, ...sheet }: TransformerBlSheetProps) {
+  return open && bc ? <Locked key={bc.id} bc={bc} {...sheet} /> : null;
+}
+
+function Locked({ bc: listed, onClose, ...opener }: Omit<TransformerBlSheetProps, 'open'> & { bc: Order }) {
+  const guard = useGuardedSend(true, onClose);
+  const state = useConversion(listed, opener, guard.busy);
+  const { bc, phase, conversion } = state;
+  return (
+    <DocumentLockBlocker
+      docType="order"
+      docId={String(listed.id ?? '')}
+      relire={conversion.hasChanged}
+      title={
+        <>
+          BC <Num>{bc.number || bc.id}</Num> — <Name>{bc.clientName}</Name>
+        </>
+      }
+      phrases={{
+        ouvertPar: 'Ce document est actuellement ouvert par',
+        sur: 'sur le poste',
+        conseil:
+          "Pour éviter les conflits, le traitement est bloqué tant que l'autre poste n'a pas fermé le document. Essayez à nouveau dans quelques instants.",
+      }}
+      issue={phase.name === 'lecture' ? undefined : phase.message}
+      onBlocked={guard.close}
+    >
+      <TransformerBlContenu {...state} guard={guard} />
+    </DocumentLockBlocker>
+  );
+}
+
+type ContentProps = ReturnType<typeof useConversion> & { guard: ReturnType<typeof useGuardedSend> };
+
+/** What lies over the sheet, for one line. */
+type OpenSheet = { name: 'quantity' | 'warehouse'; id: string };
+
+function TransformerBlContenu({ conversion, bc, phase, view, enLigne, guard }: ContentProps) {
+  useEffect(() => {
+    void conversion.open();
+    return conversion.end;
+  }, [conversion]);
+
+  const [sheet, setSheet] = useState<OpenSheet>();
+  const closeSheet = () => setSheet(undefined);
+  const line = phase.name === 'pret' ? phase.lignes.find(({ id }) => id === sheet?.id) : undefined;
+  const reread = () => view && conversion.reread(view);
+  const confirm = () => {
+    if (view?.confirmer.actif) guard.send(() => conversion.confirm(view, enLigne), { timeoutMs: null });
+  };
+
+  return (
+    <>
+      <BottomSheet
+        open
+        onClose={guard.close}
+        title={<SheetHead onClose={guard.close}>Transformer en bon de livraison</SheetHead>}
+        initialHeightPct={95}
+        alerte={view && phase.name === 'pret' && conversionAlert({ phase, view, busy: guard.busy, onReread: reread })}
+        footer={
+          view ? (
+            <ConversionFooter view={view} busy={guard.busy} onCancel={guard.close} onConfirm={confirm} />
+          ) : (
+            <Button look="outline" onClick={guard.close}>
+              Annuler
+            </Button>
+          )
+        }
+      >
+        <p className="subject">
+          BC <Num>{bc.number || bc.id}</Num> — <Name>{bc.clientName}</Name>
+        </p>
+        {phase.name === 'pret' && view ? (
+          <ConversionBody
+            conversion={conversion}
+            phase={phase}
+            view={view}
+            busy={guard.busy}
+            onReread={reread}
+            onQuantity={(id) => setSheet({ name: 'quantity', id })}
+            onWarehouse={(id) => setSheet({ name: 'warehouse', id })}
+          />
+        ) : (
+          <Waiting phase={phase} onRetry={conversion.open} />
+        )}
+      </BottomSheet>
+      {phase.name === 'pret' && line && sheet?.name === 'quantity' && (
+        <FicheQuantite
+          ligne={line}
+          info={view?.stock.parLigne.get(line.id)}
+          etatStock={phase.stock.etat}
+          onClose={closeSheet}
+          onValider={(quantity) => {
+            conversion.setQuantity(line.id, quantity);
+            closeSheet();
+          }}
+        />
+      )}
+      {phase.name === 'pret' && line && sheet?.name === 'warehouse' && (
+        <ChoixEntrepot
+          ligne={line}
+          {...phase}
+          onClose={closeSheet}
+          onChoisir={(warehouseId) => {
+            conversion.chooseWarehouse(line.id, warehouseId);
+            closeSheet();
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+/** Before the order can be changed. */
+function Waiting({ phase, onRetry }: { phase: ConversionPhase; onRetry: () => void }) {
+  if (phase.name !== 'refus') return <Note icon="waiting" text="Lecture du bon de commande à jour…" />;
+  return (
+    <Note tone="error" className="delivery-lines" text={phase.message}>
+      {!phase.horsAttente && <NoteButton action={onRetry}>Réessayer</NoteButton>}
+    </Note>
+  );
+}
