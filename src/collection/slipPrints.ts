@@ -1,3 +1,4 @@
+/* The two thermal prints of a slip: the statement of the whole slip, and the receipt of one of its documents. */
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriary, formatDate, formatDateCourte, formatNombre } from '../kit/formats';
 import { type Html, html } from '../kit/htmlTemplate';
@@ -22,8 +23,6 @@ import {
 } from '../slips/slipRecord';
 import { type DocumentKind, documentKind } from './documentKind';
 import { documentTotal } from './documentTotal';
-
-/** The two thermal prints of a slip: the statement of the whole slip, and the receipt of one of its documents. */
 
 interface StatementOptions {
   /** The slip follows the split rule of version 1.3.68. */

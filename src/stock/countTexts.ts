@@ -38,7 +38,7 @@ export function avertissementsPaniers(baskets: PaniersEnAttente | null | undefin
   ].filter((sentence) => sentence !== undefined);
 }
 
-export function avertissementsTransferts(transfers: OuvertureLigne['transferts']): string[] {
+export function transferWarnings(transfers: OuvertureLigne['transferts']): string[] {
   return [
     sentenceFor(
       transfers?.entrants,
@@ -124,7 +124,7 @@ export function textesQuestionMouvement(movements: readonly MouvementPendant[]):
 }
 
 /** Somebody else counted the line since it was opened. */
-export function messageDejaCompte({ parNom, a, ecartSaisi, compte }: ResultatComptage): string {
+export function alreadyCountedMessage({ parNom, a, ecartSaisi, compte }: ResultatComptage): string {
   const detail =
     ecartSaisi !== null && ecartSaisi !== undefined
       ? ` Écart saisi : ${ecartSaisi}.`
@@ -135,7 +135,7 @@ export function messageDejaCompte({ parNom, a, ecartSaisi, compte }: ResultatCom
 }
 
 /** Somebody else counted the line after this entry had been recorded. */
-export const messageSaisieRemplacee = ({ parNom, a }: ResultatComptage): string =>
+export const replacedEntryMessage = ({ parNom, a }: ResultatComptage): string =>
   `${parNom || 'Un autre compteur'} a remplacé cette saisie${atTime(a)}. Rien n’a été enregistré. Rouvrez la ligne pour voir le comptage actuel.`;
 
 const atTime = (time: string | null | undefined): string => (time ? ` à ${formatHeureComptage(time)}` : '');
