@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { useScreenState } from '../kit/screenState';
 import { can } from '../shell/rights';
+import { currentProduct } from './cart';
 import { categorieDeLigne, choixTarifsLigne, type EtatTarifs } from './lineTariffs';
 import { ModifierLigneSheet } from './ModifierLigneSheet';
 import type { OrderEntry } from './orderEntry';
@@ -30,7 +31,7 @@ export function LineEditor({ entry, line, focusQuantite, onClose }: LineEditorPr
     if (isTariffMissing) void entry.catalogue.chargerTarifsLigne();
   }, [entry, isTariffMissing]);
 
-  const product = products.find(({ id }) => id === line.productId) ?? line.product;
+  const product = currentProduct(products, line);
   const categoryId = client?.pricingCategoryId;
   const etatTarifs: EtatTarifs = unreadable.pricing ? { etat: 'erreur', erreur: unreadable.pricing } : tarifs;
   return (
@@ -63,7 +64,7 @@ export function LineEditor({ entry, line, focusQuantite, onClose }: LineEditorPr
         onClose();
       }}
       onRemove={() => {
-        entry.setQuantity(line.id, 0);
+        entry.removeLine(line.id);
         onClose();
       }}
     />
