@@ -11,15 +11,17 @@ import { prixEffectif } from './prices';
 interface LineEditorProps {
   entry: OrderEntry;
   /** As it was when it was opened. */
-  line: DocumentLine;
+  opened: DocumentLine;
   focusQuantite: boolean;
   onClose: () => void;
 }
 
 /** The sheet of one line, with the prices that it can have in this order. */
-export function LineEditor({ entry, line, focusQuantite, onClose }: LineEditorProps) {
+export function LineEditor({ entry, opened, focusQuantite, onClose }: LineEditorProps) {
   const catalogue = useScreenState(entry.catalogue);
-  const { client } = useScreenState(entry);
+  const { client, cart } = useScreenState(entry);
+  // A reload of the catalogue prices the cart anew.
+  const line = cart.find(({ id }) => id === opened.id) ?? opened;
   const { products, packagings, prices, colis, tarifs, unreadable } = catalogue;
   const peutTarifLigne = can('deliveries:line_pricing_category');
   useEffect(() => {

@@ -45,7 +45,7 @@ type OpenSheet =
   /** `thenSearch`: the user came to add articles. */
   | { name: 'client'; thenSearch?: boolean }
   | { name: 'search' }
-  | { name: 'line'; line: DocumentLine; focusQuantite: boolean };
+  | { name: 'line'; opened: DocumentLine; focusQuantite: boolean };
 
 function Order({ onClose, onSuccess, initialClient }: Omit<OrderFormSheetProps, 'open'>) {
   const go = useGo();
@@ -67,8 +67,14 @@ function Order({ onClose, onSuccess, initialClient }: Omit<OrderFormSheetProps, 
 
   const closeSheet = () => setSheet(undefined);
   const pickClient = () => setSheet({ name: 'client' });
-  const editQuantity = useCallback((line: DocumentLine) => setSheet({ name: 'line', line, focusQuantite: true }), []);
-  const editPackage = useCallback((line: DocumentLine) => setSheet({ name: 'line', line, focusQuantite: false }), []);
+  const editQuantity = useCallback(
+    (opened: DocumentLine) => setSheet({ name: 'line', opened, focusQuantite: true }),
+    [],
+  );
+  const editPackage = useCallback(
+    (opened: DocumentLine) => setSheet({ name: 'line', opened, focusQuantite: false }),
+    [],
+  );
   const save = () => {
     const refusal = saving.refusal();
     if (refusal) guard.showAlert(refusal);
