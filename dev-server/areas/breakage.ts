@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type {
   ArticleCasse,
+  BreakageAnswer,
+  BreakageScope,
+  EnteredBreakageLine,
   FicheCasse,
   LigneCasse,
-  LigneCasseSaisie,
-  PorteeCasse,
-  ReponseCasse,
 } from '../../src/stock/casseApi';
 import type { Office, User } from '../area';
 import { callsFor } from '../rights';
@@ -88,7 +88,7 @@ export function breakage(office: Office) {
     employes: employees.rows().map((employee) => ({ id: employee.id, nom: nameOf(employee) })),
   }));
 
-  call<{ warehouseId: string; scope: PorteeCasse; notes?: string }>(
+  call<{ warehouseId: string; scope: BreakageScope; notes?: string }>(
     'POST /_operations/casse-sheet-create-saisie',
     ({ body: { warehouseId, scope, notes } }) => {
       const number = `FC-${String(11 + sheets.rows().length).padStart(4, '0')}`;
@@ -97,7 +97,7 @@ export function breakage(office: Office) {
     },
   );
 
-  call<LigneCasseSaisie>('POST /_operations/casse-line-save', ({ body, user }): ReponseCasse => {
+  call<EnteredBreakageLine>('POST /_operations/casse-line-save', ({ body, user }): BreakageAnswer => {
     const { id, remplace = [], ...values } = body;
     const entered = { ...values, enteredBy: user.id, replaced: remplace };
     const own = linesOf(values.sheetId);
@@ -115,7 +115,7 @@ export function breakage(office: Office) {
     return { enregistre: true };
   });
 
-  call<{ sheetId: string; id: string }>('POST /_operations/casse-line-remove', ({ body }): ReponseCasse => {
+  call<{ sheetId: string; id: string }>('POST /_operations/casse-line-remove', ({ body }): BreakageAnswer => {
     if (findSheet(body.sheetId).status !== 'draft')
       return { enregistre: false, message: 'Cette fiche est validée : rien n’a été enregistré.' };
     if (lines.get(body.id)) lines.remove(body.id);

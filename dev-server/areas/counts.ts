@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import type {
+  CountScope,
+  CountsAnswer,
   FicheInventaire,
+  GapEntry,
   LigneInventaire,
   MouvementPendant,
   OuvertureLigne,
-  PorteeInventaire,
-  ReponseComptages,
   ResultatComptage,
   SaisieComptage,
-  SaisieEcart,
 } from '../../src/stock/comptageApi';
 import type { Office, User } from '../area';
 import { refuse } from '../refusal';
@@ -40,12 +40,12 @@ export interface CountLine extends Row, Omit<LigneInventaire, 'id'> {
   pending?: Pick<OuvertureLigne, 'paniers' | 'transferts'>;
 }
 
-type Entry = SaisieComptage | SaisieEcart;
+type Entry = SaisieComptage | GapEntry;
 
 const SEES_STOCK = 'warehouses:inventory_view_stock';
 const MOST_UNITS = 1_000_000;
 
-const ITEM_TYPES: Record<PorteeInventaire, readonly ItemType[]> = {
+const ITEM_TYPES: Record<CountScope, readonly ItemType[]> = {
   full: ['product', 'bottle', 'crate'],
   products: ['product'],
   bottles: ['bottle'],
@@ -99,7 +99,7 @@ export function counts(office: Office) {
     return { fiche: showSheet(sheet), lignes, versionLignes: sheet.versionLignes };
   });
 
-  call<{ warehouseId: string; scope: PorteeInventaire; notes?: string }>(
+  call<{ warehouseId: string; scope: CountScope; notes?: string }>(
     'POST /_operations/inventory-sheet-create',
     ({ body: { warehouseId, scope, notes }, user }) => {
       const number = `FI-${String(38 + sheets.rows().length).padStart(4, '0')}`;
@@ -189,7 +189,7 @@ export function counts(office: Office) {
 
   call<{ sheetId: string; lignes: Entry[]; depuis?: number }>(
     'POST /_operations/inventory-count-lines',
-    ({ body: { sheetId, lignes, depuis = 0 }, user }): ReponseComptages => {
+    ({ body: { sheetId, lignes, depuis = 0 }, user }): CountsAnswer => {
       const resultats = lignes.map((entry) => judge(findSheet(sheetId), entry, user));
       const changed = linesOf(sheetId).filter(({ changedAt }) => changedAt > depuis);
       return {

@@ -1,4 +1,4 @@
-/** What the sample documents are made of. Deposits are those of the bottles and crates. */
+/* What the sample documents are made of. Deposits are those of the bottles and crates. */
 
 export const BOTTLES = [
   { id: 'B1', designation: 'Bouteille 65 cl', packagingType: 'consigned', unitPrice: 700, stock: 480 },

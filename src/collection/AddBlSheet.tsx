@@ -14,9 +14,9 @@ import { SearchField } from '../kit/SearchField';
 import { useRead } from '../kit/useRead';
 import { platform, type Stop } from '../link/platform';
 import { IndicateurChargement } from '../shell/IndicateurChargement';
+import { SlipSubject } from '../slips/SlipSubject';
 import { lignesDocument } from '../slips/slipRecord';
 import { ATTACH, attachNote, type DeliveryNote, readPendingNotes } from './deliveryNotes';
-import { SlipSubject } from './SlipSubject';
 import type { SlipChangeSheetProps } from './useSlipChange';
 
 /** Puts one of the customer's delivery notes on his slip. */

@@ -177,8 +177,11 @@ interface RemovalProps {
 
 function CreditNoteRemoval({ creditNote, busy, remove }: RemovalProps & { creditNote: SlipDocument }) {
   const confirm = useConfirm();
+  const [isChecking, setChecking] = useState(false);
   const press = async () => {
+    setChecking(true);
     const refusal = await stockRefusal(creditNote);
+    setChecking(false);
     if (refusal) {
       await confirm({ title: 'Suppression impossible', message: refusal, confirmLabel: 'OK', hideCancel: true });
       return;
@@ -193,7 +196,7 @@ function CreditNoteRemoval({ creditNote, busy, remove }: RemovalProps & { credit
     });
   };
   return (
-    <Button look="outline" tone="danger" icon="delete" busy={busy} onClick={press}>
+    <Button look="outline" tone="danger" icon="delete" busy={busy || isChecking} onClick={press}>
       Supprimer cet avoir
     </Button>
   );

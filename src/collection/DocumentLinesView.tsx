@@ -44,8 +44,9 @@ export function DocumentLinesView({ doc }: { doc: SlipDocument }) {
   );
 }
 
+/** Goods may name the bottle that they are sold in. */
 const isPackaging = ({ type, bottleId, crateId }: DocumentLine): boolean =>
-  type === 'packaging' || Boolean(bottleId || crateId);
+  type ? type === 'packaging' : Boolean(bottleId || crateId);
 
 type Write = (amount: number | null | undefined) => string;
 
@@ -87,9 +88,10 @@ const nameOfGoods = ({ designation, product, productName }: DocumentLine) =>
 function GoodsDetail({ line, write }: { line: DocumentLine; write: Write }) {
   const discount = toNumber(line.discount);
   const vatRate = toNumber(line.vatRate);
+  const unit = unitOf(line);
   return (
     <>
-      <Num>{toNumber(line.quantity)}</Num> <Name>{unitOf(line)}</Name>
+      <Num>{toNumber(line.quantity)}</Num> {unit ? <Name>{unit}</Name> : 'unité'}
       {' × '}
       <Num>{write(line.unitPrice)}</Num>
       {discount > 0 && <Num>{` · −${discount}%`}</Num>}
@@ -98,10 +100,11 @@ function GoodsDetail({ line, write }: { line: DocumentLine; write: Write }) {
   );
 }
 
-function unitOf({ packagingLabel, unitsPerPackage, unit, baseUnit }: DocumentLine): string {
+/** As somebody named it; nothing for single pieces. */
+function unitOf({ packagingLabel, unitsPerPackage, unit, baseUnit }: DocumentLine): string | null | undefined {
   const units = toNumber(unitsPerPackage) || 1;
   if (packagingLabel) return units > 1 ? `${packagingLabel} ×${units}` : packagingLabel;
-  return units > 1 ? `PCK×${units}` : unit || baseUnit || 'unité';
+  return units > 1 ? `PCK×${units}` : unit || baseUnit;
 }
 
 const kindOf = ({ bottle, bottleId, packagingType }: DocumentLine): string =>

@@ -4,8 +4,8 @@ import { Button } from '../kit/Button';
 import { Field } from '../kit/Field';
 import { Note } from '../kit/Note';
 import { Name } from '../kit/Num';
+import { SlipSubject } from '../slips/SlipSubject';
 import { changeDispute, type DisputeMode, disputeKind, readDisputed } from './changeDispute';
-import { SlipSubject } from './SlipSubject';
 import { type SlipChangeSheetProps, useSlipChange } from './useSlipChange';
 
 interface LitigeSheetProps extends SlipChangeSheetProps {

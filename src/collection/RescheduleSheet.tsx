@@ -7,10 +7,10 @@ import { formatDate } from '../kit/formats';
 import { Num } from '../kit/Num';
 import { PickerField } from '../kit/PickerSheet';
 import { platform } from '../link/platform';
+import { CustomerName, SlipSubject } from '../slips/SlipSubject';
 import { DatePickerSheet } from './DatePickerSheet';
 import { dayInWords } from './dayInWords';
 import { canBeDue, chosenDueDate, RESCHEDULE, rescheduleSlip, utcDayOf } from './rescheduleSlip';
-import { CustomerName, SlipSubject } from './SlipSubject';
 import { readSlip } from './slipChange';
 import { type SlipChangeSheetProps, useSlipChange } from './useSlipChange';
 

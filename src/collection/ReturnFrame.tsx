@@ -9,6 +9,7 @@ import { formatAriary } from '../kit/formats';
 import { felt } from '../kit/gestures';
 import { Num } from '../kit/Num';
 import { verifierDansBordereau } from '../slips/documentsOnSlip';
+import { SlipSubject } from '../slips/SlipSubject';
 import {
   creditNoteId,
   type ReturnEntry,
@@ -17,7 +18,6 @@ import {
   returnWrite,
   THIS_RETURN,
 } from './returnWrite';
-import { SlipSubject } from './SlipSubject';
 import type { SlipChangeSheetProps } from './useSlipChange';
 
 export type OpenReturn = Omit<SlipChangeSheetProps, 'open'>;

@@ -36,7 +36,7 @@ export const SlipContent = memo(function SlipContent(props: SlipContentProps) {
       {shown && payments && <BalanceExplainer breakdown={shown} paiements={payments} />}
       {ledger.length > 0 && (
         <section className="card card--rows">
-          <div className="card__head">
+          <div className="card__head slip__history">
             <h3 className="card__title">{`Historique (${ledger.length})`}</h3>
             <span className="action__sub">Du plus ancien au plus récent</span>
           </div>

@@ -1,6 +1,5 @@
+/* A month on a wall calendar, by the key of its first day. */
 import { addDaysToDayKey, utcDay } from '../kit/days';
-
-/** A month on a wall calendar, by the key of its first day. */
 
 export const monthOf = (day: string): string => `${day.slice(0, 7)}-01`;
 

@@ -1,11 +1,10 @@
+/* Taking a payment or a credit note off its slip again: who may, why, and what he is told. */
 import { toNumber } from '../kit/cents';
 import { formatAriary, formatAriaryCentimes } from '../kit/formats';
 import { recordPath } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import { lignesDocument, type SettlementSlip, type SlipDocument } from '../slips/slipRecord';
 import type { DocumentKind } from './documentKind';
-
-/** Taking a payment or a credit note off its slip again: who may, why, and what he is told. */
 
 export const MOTIFS_RETRAIT = {
   deplacement: ['regroupement', 'echeance', 'demandeClient', 'erreurSaisie', 'autre'],

@@ -1,3 +1,4 @@
+/* The bottles and crates that a customer may bring back: all that carry a deposit, sold on his slip or not. */
 import { toNumber } from '../kit/cents';
 import { formatAriary } from '../kit/formats';
 import { nameOrder } from '../kit/nameOrder';
@@ -5,8 +6,6 @@ import { recordsOf } from '../kit/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import type { PackagingAggregate } from '../slips/slipCalculations';
 import { type ReturnEntry, returnedLine } from './returnWrite';
-
-/** The bottles and crates that a customer may bring back: all that carry a deposit, sold on his slip or not. */
 
 export interface PackagingReturnItem extends Pick<PackagingAggregate, 'delivered' | 'returned' | 'remaining'> {
   key: string;

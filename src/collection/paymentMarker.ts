@@ -86,8 +86,9 @@ export async function verifierEtapesPaiement(
   for (const [index, part] of unknown.entries()) if (amounts[index] !== false) held[part] = toNumber(amounts[index]);
   noterExtra(kind, slipId, 'montants', { ...sentWith(lireEcriture(kind, slipId)).montants, ...held });
   const found = Object.keys(held);
-  // A rounding that never arrived does not account for a part that was sent by itself since.
-  const hasRounded = marker.requests[ROUNDED]?.state !== 'absent' || found.some((part) => !marker.requests[part]);
+  // A rounding that was refused or never arrived does not account for a part that was sent by itself since.
+  const isOut = /planned|absent/.test(marker.requests[ROUNDED]?.state ?? '');
+  const hasRounded = !isOut || found.some((part) => !marker.requests[part]);
   const isHeld = (name: string) => (name === ROUNDED ? found.length > 0 && hasRounded : found.includes(name));
   return Object.keys(marker.requests).filter(isHeld);
 }

@@ -374,15 +374,19 @@ describe('with a rounding', () => {
     expect(slip('S01').totalAmount).toBe(rest);
   });
 
-  test('one that never arrived does not stand for the parts that were paid without it since', async () => {
+  test.each([
+    ['never arrived', (levers: Levers) => levers.loseNextAnswer({ ...OPERATION, after: false })],
+    ['was refused', (levers: Levers) => levers.refuseNext({ ...OPERATION, error: 'La caisse est fermée.' })],
+  ])('one that %s does not stand for the parts that were paid without it since', async (_, fail) => {
     const { business, open, answerTo, slip } = await collector();
     const { levers } = business;
     const sheet = open('S01');
-    levers.loseNextAnswer({ ...OPERATION, after: false });
-    await expect(answerTo(sheet.pay(cash({}, onePart)))).rejects.toThrow('Le serveur n’a pas reçu');
+    fail(levers);
+    await expect(answerTo(sheet.pay(cash({}, onePart)))).rejects.toThrow();
     hideNext(levers);
     const parts = cash({ product: 82_960, packaging: 20_000 });
     await expect(answerTo(sheet.pay(parts))).rejects.toThrow();
+    expect(sheet.state().doubt).not.toBeNull();
     expect(await answerTo(sheet.pay(parts))).toBe(false);
     expect(paidOn(slip('S01').documents)).toEqual(['product 82960', 'packaging 20000']);
   });

@@ -9,6 +9,7 @@ import {
   owesAnswer,
 } from '../journal/marker';
 import { roundTo } from '../kit/formats';
+import { createScreenState } from '../kit/screenState';
 import type { SettlementSlip } from '../slips/slipRecord';
 import {
   allInWords,
@@ -41,8 +42,11 @@ const MSG_NOT_SENT = 'Ce paiement n’a pas été envoyé : rien n’est enregis
 /** `onSuccess`: the server computer holds so much more than the page knows, which has to read the slip again. */
 export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: (recorded: number) => void) {
   const form: EcritureForm = { type: kind, id: slip.id };
-  let state: PaymentState = { doubt: doubtNow(true), recorded: recordedNow(), news: null, settled: null, entry: 0 };
-  const listeners = new Set<() => void>();
+  const screen = createScreenState<PaymentState>({
+    ...{ doubt: doubtNow(true), recorded: recordedNow() },
+    ...{ news: null, settled: null, entry: 0 },
+  });
+  const state = screen.read;
 
   function doubtNow(checking: boolean): PaymentState['doubt'] {
     const marker = lireEcriture(kind, slip.id);
@@ -52,14 +56,13 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
     return montantsDejaEnregistres(slip.id, kind);
   }
   function change(changes: Partial<PaymentState>): void {
-    state = { ...state, recorded: recordedNow(), ...changes };
-    for (const listener of [...listeners]) listener();
+    screen.change({ recorded: recordedNow(), ...changes });
   }
   /** The same for a write of which only some parts are recorded. */
   function changeHalfway(changes: Partial<PaymentState>): void {
-    const before = sumOf(state.recorded);
+    const before = sumOf(state().recorded);
     change(changes);
-    const more = roundTo(sumOf(state.recorded) - before);
+    const more = roundTo(sumOf(state().recorded) - before);
     if (more > 0) onSuccess(more);
   }
 
@@ -69,7 +72,7 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
     return verifierEtapesPaiement(slip.id, kind, marker, held);
   };
   const earlierSend = watchEarlierSend(kind, slip.id, find, (earlier) => {
-    if (!earlier) return state.doubt && change({ doubt: null });
+    if (!earlier) return state().doubt && change({ doubt: null });
     const label = libelleEtapesRestantes(earlier.marker);
     switch (earlier.state) {
       case 'checking':
@@ -81,19 +84,15 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
         return change({ doubt: null, news: { tone: 'info', text: sayNeverReceived(label) } });
       case 'recorded': {
         const { text, collected } = outcomeFound(slip, sentWith(earlier.marker).arrondi, held);
-        const before = sumOf(state.recorded);
-        change({ doubt: null, news: { tone: 'info', text }, entry: state.entry + 1 });
+        const before = sumOf(state().recorded);
+        change({ doubt: null, news: { tone: 'info', text }, entry: state().entry + 1 });
         onSuccess(roundTo(collected - before));
       }
     }
   });
 
   return {
-    state: () => state,
-    subscribe(listener: () => void) {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
+    ...{ state, subscribe: screen.subscribe },
 
     /** The sheet shows, until the result is called. A write under way then goes on. */
     start(): () => void {
@@ -111,27 +110,24 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
      * as the user has seen it.
      */
     async pay(order: Omit<PaymentOrder, 'slip' | 'kind'>, confirm?: () => Promise<void>): Promise<boolean> {
-      const { entry } = state;
+      const { entry } = state();
       change({ news: null });
       const press = pressOn(kind, slip.id);
       await confirm?.();
       // The sheet has gone meanwhile, or another user has signed in: nothing leaves in his name.
       if (!isHeard(press)) throw new Error(MSG_NOT_SENT);
       const result = await enregistrerPaiementBordereau({ ...order, slip, kind });
-      if (state.entry !== entry) {
+      if (state().entry !== entry) {
         // The user has gone on to another entry meanwhile, which this outcome must not end.
-        if (result.outcome === 'unknown' || result.outcome === 'failed') return false;
+        if (result.outcome === 'failed') return false;
         const text = result.outcome === 'recorded' ? sayAlreadyRecorded(allInWords(order.amounts)) : result.text;
         change({ news: { tone: 'info', text } });
         onSuccess(result.collected);
         return false;
       }
       switch (result.outcome) {
-        case 'unknown':
-          changeHalfway({ doubt: doubtNow(false) });
-          throw new Error(result.message);
         case 'failed':
-          changeHalfway({ doubt: null });
+          changeHalfway({ doubt: doubtNow(false) });
           throw new Error(result.message);
         case 'recorded':
           change({ doubt: null });
@@ -155,7 +151,7 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
     startAnew(): void {
       earlierSend.drop();
       oublierEcriture(kind, slip.id);
-      change({ doubt: null, news: null, entry: state.entry + 1 });
+      change({ doubt: null, news: null, entry: state().entry + 1 });
     },
   };
 }

@@ -45,8 +45,14 @@ export async function readWholeSlip(id: string): Promise<WholeSlip> {
   }
 }
 
+/** Whether its balances can be worked out from it. */
+export const hasAllLines = ({ documents }: SettlementSlip): boolean => !documents.some(withoutLines);
+
 const withoutLines = (document: SlipDocument): boolean =>
-  document.type === 'invoice' && toNumber(document.amount) !== 0 && lignesDocument(document).length === 0;
+  document.type === 'invoice' &&
+  !document.deletedAt &&
+  toNumber(document.amount) !== 0 &&
+  lignesDocument(document).length === 0;
 
 async function complete(document: SlipDocument): Promise<SlipDocument> {
   if (!withoutLines(document)) return document;

@@ -1,11 +1,10 @@
+/* The day on which the money of a slip is to be collected, as somebody chose it. */
 import { lireEcriture, oublierEcriture } from '../journal/marker';
 import { AGE_MAX_ENVOI_SIMPLE, sendVerified } from '../journal/sendVerified';
 import { findOut } from '../journal/verifierEnregistrement';
 import { utcDay, utcMidnight } from '../kit/days';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { historyWith, patchSlip, readSlip } from './slipChange';
-
-/** The day on which the money of a slip is to be collected, as somebody chose it. */
 
 type DueDay = Pick<SettlementSlip, 'rescheduledRecoveryDate' | 'recoveryDate'>;
 

@@ -1,3 +1,4 @@
+/* What the page of a slip reads and writes, against a whole business. */
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Slip } from '../../dev-server/areas/slipBook';
 import { type Business, createBusiness } from '../../dev-server/core';
@@ -15,8 +16,6 @@ import { changedElsewhere } from './changedElsewhere';
 import { readWholeSlip } from './readWholeSlip';
 import { slipFigures } from './slipFigures';
 import { remainderRefusal, solderPetitReste } from './solderPetitReste';
-
-/** What the page of a slip reads and writes, against a whole business. */
 
 let ask: Awaited<ReturnType<typeof signIn>>;
 vi.mock('../link/apiRequest', () => ({
@@ -62,6 +61,7 @@ describe('reading a slip', () => {
     business.levers.forget();
     refuseInvoice(404);
     expect((await read('S27')).unreadableLines).toBeDefined();
+    business.levers.forget();
     const change = (changes: object) =>
       business.levers.changeNextAnswer(({ body }) => ({ body: { ...(body as object), ...changes } }), {
         path: '/invoices/',

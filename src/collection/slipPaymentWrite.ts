@@ -36,8 +36,7 @@ export interface PaymentOrder {
 export type PaymentOutcome =
   | { outcome: 'recorded'; collected: number }
   | FoundOutcome
-  /** Nobody can tell yet. */
-  | { outcome: 'unknown'; message: string }
+  /** Refused, never received, or nobody can tell yet: the marker knows. */
   | { outcome: 'failed'; message: string };
 
 /** `collected`: what the server computer holds of it. */
@@ -95,8 +94,8 @@ export async function enregistrerPaiementBordereau(order: PaymentOrder): Promise
 // ---------- Outcomes ----------
 
 function outcomeOfFailure(error: ErreurEtapes): PaymentOutcome {
-  const { isAbsent, peutEtreEnregistre, faites, total } = error;
-  if (!isAbsent) return { outcome: peutEtreEnregistre ? 'unknown' : 'failed', message: messageErreurEcriture(error) };
+  const { isAbsent, faites, total } = error;
+  if (!isAbsent) return { outcome: 'failed', message: messageErreurEcriture(error) };
   return {
     outcome: 'failed',
     message:

@@ -1,3 +1,4 @@
+/* The two thermal prints of a slip: the statement of the whole slip, and the receipt of one of its documents. */
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriary, formatDate, formatDateCourte, formatNombre } from '../kit/formats';
 import { type Html, html } from '../kit/htmlTemplate';
@@ -22,8 +23,6 @@ import {
 } from '../slips/slipRecord';
 import { type DocumentKind, documentKind } from './documentKind';
 import { documentTotal } from './documentTotal';
-
-/** The two thermal prints of a slip: the statement of the whole slip, and the receipt of one of its documents. */
 
 interface StatementOptions {
   /** The slip follows the split rule of version 1.3.68. */
@@ -117,6 +116,7 @@ const statementStyles = (paper: FormatPapier): string => `${customerStyles(paper
 .detail{font-size:${paper === '88mm' ? '8px' : '7.5px'}}
 .tab .detail{color:#444;font-weight:600}
 .card{text-transform:uppercase}
+.recap{margin-bottom:2px;border-bottom:1px solid #000}
 `;
 
 function invoiceTable(
@@ -207,7 +207,7 @@ const balanceCard = (title: string, balance: number, detail: string, rounded: nu
 function summaryBox({ invoiced, credited, paid, rounded }: StatementSums, balance: number): Html {
   const takenOff = (amount: number) => `${amount < 0 ? '+' : '−'}${formatAriary(Math.abs(amount))}`;
   const label = balance > 0 ? 'Solde restant' : balance < 0 ? 'À rembourser' : 'Soldé';
-  return html`<div class="box"><div class="center bold">Récapitulatif</div>${[
+  return html`<div class="box"><div class="center bold recap">Récapitulatif</div>${[
     ticketRow('Total Factures', formatAriary(invoiced)),
     credited > 0 && ticketRow('Avoirs', takenOff(credited)),
     paid !== 0 && ticketRow('Paiements', takenOff(paid)),

@@ -1,3 +1,4 @@
+/* The writes that change a slip, against a whole business and over a link that loses what it likes. */
 import { describe, expect, test } from 'vitest';
 import type { Slip } from '../../dev-server/areas/slipBook';
 import type { Business } from '../../dev-server/core';
@@ -6,8 +7,6 @@ import { startApplication } from '../../tests/support/application';
 import { contradictions } from '../../tests/support/books';
 import { businessOf } from '../../tests/support/business';
 import { createPhone } from '../../tests/support/phone';
-
-/** The writes that change a slip, against a whole business and over a link that loses what it likes. */
 
 async function manager() {
   const phone = createPhone();

@@ -22,37 +22,42 @@ export interface SlipReading {
   latest: () => Promise<SettlementSlip | undefined>;
 }
 
-/** The slip with this id, read at once and at each `read`. */
-export function useSlip(id: string): SlipReading {
+/** The slip with this id, read at once and at each `read`. `listed`: as a list holds it, shown until it is read. */
+export function useSlip(id: string, listed?: SettlementSlip): SlipReading {
+  const latest = useRef<ReturnType<SlipReading['read']>>(Promise.resolve(undefined));
   const { data, reading, cause, refresh } = useRead<WholeSlip>({
     of: id,
-    async read(): Promise<WholeSlip> {
-      const answer = await readWholeSlip(id);
-      // A slip whose balance is known stays in place of one whose balance is not.
-      if (isIncomplete(answer) && known.current?.slip && !isIncomplete(known.current)) throw answer.unreadableLines;
-      // A slip that has not changed is the very same object: nothing of it is drawn again.
-      return known.current && sameJson(known.current.slip, answer.slip)
-        ? { ...answer, slip: known.current.slip }
-        : answer;
+    read() {
+      const answer = readAgain();
+      latest.current = answer.then(whole, () => undefined);
+      return answer;
     },
     failure: 'Erreur de chargement',
   });
   const known: RefObject<WholeSlip | undefined> = useLatest(data);
 
-  const latest = useRef<ReturnType<SlipReading['read']>>(Promise.resolve(undefined));
-  const read = useCallback(() => {
-    latest.current = refresh().then((answer) => (answer && !isIncomplete(answer) ? answer.slip : undefined));
-    return latest.current;
-  }, [refresh]);
+  async function readAgain(): Promise<WholeSlip> {
+    const answer = await readWholeSlip(id);
+    // A slip whose balance is known stays in place of one whose balance is not.
+    if (isIncomplete(answer) && known.current?.slip && !isIncomplete(known.current)) throw answer.unreadableLines;
+    // A slip that has not changed is the very same object: nothing of it is drawn again.
+    return known.current && sameJson(known.current.slip, answer.slip)
+      ? { ...answer, slip: known.current.slip }
+      : answer;
+  }
 
   const error = cause ?? data?.unreadableLines;
   return {
-    ...{ slip: data?.slip, loading: reading, read },
+    ...{ slip: data?.slip ?? listed, loading: reading },
+    read: useCallback(async () => whole(await refresh()), [refresh]),
     incomplete: data !== undefined && isIncomplete(data),
     failure:
       error === undefined ? undefined : { introuvable: isMissing(error), message: messageErreurChargement(error) },
     latest: useCallback(() => latest.current, []),
   };
 }
+
+/** Nothing when a balance cannot be worked out from it. */
+const whole = (answer: WholeSlip | null) => (answer && !isIncomplete(answer) ? answer.slip : undefined);
 
 const isIncomplete = ({ unreadableLines }: WholeSlip) => unreadableLines !== undefined;

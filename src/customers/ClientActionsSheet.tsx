@@ -3,7 +3,7 @@ import { BottomSheet } from '../kit/BottomSheet';
 import { Name } from '../kit/Num';
 import { usePermissions } from '../shell/rights';
 import type { Client } from './clientRecord';
-import { CLIENT_SHEETS, type ClientSheetName } from './clientSheets';
+import type { ClientSheetName } from './clientSheets';
 
 interface ClientActionsSheetProps {
   client: Client;
@@ -28,7 +28,7 @@ export function ClientActionsSheet({ client, isBusy, onClose, ...commands }: Cli
     >
       <div>
         <ActionSheetItem icon="reports" label="Voir les encours" onClick={() => commands.onSheet('outstanding')} />
-        {CLIENT_SHEETS.receipt && can('settlements:payment') && (
+        {can('settlements:payment') && (
           <ActionSheetItem
             icon="receipts"
             ton="success"

@@ -1,8 +1,9 @@
-import { memo, type RefObject, useState } from 'react';
+import { memo, type RefObject } from 'react';
 import { IconButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
 import { toNumber } from '../kit/cents';
 import { COLORS } from '../kit/colors';
+import { useEntrance } from '../kit/entrance';
 import { formatDateHeure } from '../kit/formats';
 import { ListCard } from '../kit/ListCard';
 import { Name } from '../kit/Num';
@@ -21,8 +22,6 @@ export interface ClientCardProps {
   onActions: (client: Client) => void;
 }
 
-const ENTER_AFTER_MS = 25;
-
 /** One customer of the list. */
 export const ClientCard = memo(function ClientCard({
   client,
@@ -33,7 +32,7 @@ export const ClientCard = memo(function ClientCard({
   onOpen,
   onActions,
 }: ClientCardProps) {
-  const [animationDelay] = useState(() => (isOpening.current ? Math.min(index * ENTER_AFTER_MS, 500) : undefined));
+  const animationDelay = useEntrance(isOpening, index);
   const isInactive = client.status === 'inactive';
   const time = client.updatedAt || client.createdAt;
   const term = (label: string, days: unknown) => {

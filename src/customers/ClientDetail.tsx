@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { useParams } from 'react-router';
 import { IconButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
+import { useConfirm } from '../kit/ConfirmProvider';
 import { UNREADABLE_ANSWER } from '../kit/erreurLecture';
 import { useGo } from '../kit/go';
 import { Code, Name } from '../kit/Num';
@@ -40,11 +41,13 @@ function ClientPage({ id }: { id: string }) {
 
   const [sheet, setSheet] = useState<'form' | ClientSheetName>();
   const close = () => setSheet(undefined);
+  const confirm = useConfirm();
   const go = useGo();
   const { busyId, switchStatus, remove } = useClientCommands({
     asksForStatus: true,
     onStatus: (_, status) => read.change((client) => ({ ...client, status })),
     onDeleted: () => go('/clients', { replace: true }),
+    onDoubt: read.refresh,
   });
   const { can } = usePermissions();
   const client = read.data;
@@ -89,12 +92,18 @@ function ClientPage({ id }: { id: string }) {
       </ReadView>
 
       {client && sheet === 'form' && (
-        <ClientFormSheet open client={client} onSaved={(saved) => read.change(() => saved)} onClose={close} />
+        <ClientFormSheet
+          open
+          client={client}
+          onSaved={(saved) => read.change(() => saved)}
+          onClose={close}
+          onDoubt={read.refresh}
+        />
       )}
       {client &&
         sheet &&
         sheet !== 'form' &&
-        CLIENT_SHEETS[sheet]?.({ client, close, onOutstanding: () => void outstanding.refresh() })}
+        CLIENT_SHEETS[sheet]({ client, close, confirm, onOutstanding: () => void outstanding.refresh() })}
     </main>
   );
 }
@@ -150,8 +159,8 @@ function Contacts({ client }: { client: Client }) {
 function Business({ client, onSheet }: { client: Client; onSheet: (name: ClientSheetName) => void }) {
   const { can } = usePermissions();
   const go = useGo();
-  const offersOrder = CLIENT_SHEETS.order && can('deliveries:create_order');
-  const offersReceipt = CLIENT_SHEETS.receipt && can('settlements:payment');
+  const offersOrder = can('deliveries:create_order');
+  const offersReceipt = can('settlements:payment');
   if (!can('nav:settlements') && !offersOrder && !offersReceipt) return null;
   return (
     <div className="quick-actions">

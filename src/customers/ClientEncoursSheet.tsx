@@ -50,9 +50,7 @@ function EncoursOf({ clientId, clientName, onClose }: Omit<ClientEncoursSheetPro
       {reading ? (
         <Note icon="waiting" text="Calcul des encours…" />
       ) : error !== null ? (
-        <Note tone="error" text={error}>
-          <NoteButton action={refresh}>Réessayer</NoteButton>
-        </Note>
+        <Note tone="error" text={error} button={<NoteButton action={refresh}>Réessayer</NoteButton>} />
       ) : (
         data && <EncoursBody ceilings={data} onRefresh={refresh} unfolded={unfolded} setUnfolded={setUnfolded} />
       )}

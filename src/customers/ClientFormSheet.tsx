@@ -1,7 +1,6 @@
 import { useState } from 'react';
-import { messageErreurEcriture } from '../journal/delivery';
 import type { NewEntry } from '../journal/storeOnce';
-import { useGuardedSend } from '../journal/useGuardedSend';
+import { useSheetSave } from '../journal/useSheetSave';
 import { SmallButton } from '../kit/Button';
 import { ChoiceField } from '../kit/ChoiceField';
 import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
@@ -11,10 +10,9 @@ import { editTitle, FormSheet } from '../kit/FormSheet';
 import { Note } from '../kit/Note';
 import { Name } from '../kit/Num';
 import { NumberField } from '../kit/NumberField';
-import { PickerField, PickerSheet } from '../kit/PickerSheet';
+import { PickedField } from '../kit/PickedField';
 import { ToggleField } from '../kit/ToggleField';
 import { useEditedRecord } from '../kit/useEditedRecord';
-import { useLatest } from '../kit/useLatest';
 import { useRead } from '../kit/useRead';
 import type { Warehouse } from '../kit/warehouses';
 import { currentUser } from '../link/session';
@@ -40,6 +38,8 @@ interface ClientFormSheetProps {
   /** Called with the customer as he was saved, before the sheet closes. */
   onSaved: (client: Client) => void;
   onClose: () => void;
+  /** The sheet was closed, and nobody knows what became of its last save. */
+  onDoubt: () => void;
 }
 
 /** Creates a customer, or corrects one while no other station does. */
@@ -47,7 +47,7 @@ export function ClientFormSheet({ open, client, ...sheet }: ClientFormSheetProps
   return open && <LockedForm key={client?.id} copy={client?.id ? client : undefined} {...sheet} />;
 }
 
-type OpenFormProps = Pick<ClientFormSheetProps, 'onSaved' | 'onClose'>;
+type OpenFormProps = Pick<ClientFormSheetProps, 'onSaved' | 'onClose' | 'onDoubt'>;
 
 function LockedForm({ copy, ...sheet }: OpenFormProps & { copy: Client | undefined }) {
   const { record = copy, reading, relire } = useEditedRecord('clients', copy);
@@ -68,8 +68,7 @@ function LockedForm({ copy, ...sheet }: OpenFormProps & { copy: Client | undefin
   );
 }
 
-function Entries({ client, reading, onSaved, onClose }: OpenFormProps & { client?: Client; reading: boolean }) {
-  const guard = useGuardedSend(true, onClose);
+function Entries({ client, reading, onSaved, ...sheet }: OpenFormProps & { client?: Client; reading: boolean }) {
   const { data: choices } = useRead({ of: 'choices', read: readClientChoices });
   const visible = entrepotsVisibles(offeredWarehouses(choices?.warehouses ?? []), currentUser());
   const choosesCategory = can('clients:set_pricing_category');
@@ -80,21 +79,15 @@ function Entries({ client, reading, onSaved, onClose }: OpenFormProps & { client
   const opening = clientForm(client);
   const form = typed ?? tick(opening, opening.warehouseIds);
   const change = (field: Partial<ClientForm>) => setTyped({ ...form, ...field });
-  const latestTyped = useLatest(typed);
   const [entry] = useState<NewEntry>({});
+  const guard = useSheetSave({ typed, ...sheet, failure: "Erreur lors de l'enregistrement" });
 
   const save = () => {
     const refusal = checkClientForm(form, visible);
     if (refusal) return guard.showAlert(refusal);
-    guard.send(
-      async (press) => {
-        await checkNameIsFree(form.name, client?.id ?? entry.id);
-        if (!press.isLatest() || !press.isOpen()) return;
-        onSaved(await saveClient(form, client, entry));
-        // What was typed since is still to be saved.
-        if (press.isLatest() && latestTyped.current === typed) press.close();
-      },
-      { waits: true, failureText: (error) => messageErreurEcriture(error, "Erreur lors de l'enregistrement") },
+    guard.save(
+      async () => onSaved(await saveClient(form, client, entry)),
+      () => checkNameIsFree(form.name, client?.id ?? entry.id),
     );
   };
 
@@ -188,9 +181,6 @@ function AddressAndZone({
   change,
   zones,
 }: Omit<SectionProps, 'save'> & { zones: ReturnType<typeof offeredZones> }) {
-  const [choosing, setChoosing] = useState(false);
-  const title = 'Zone de livraison';
-  const none = 'Aucune zone';
   return (
     <FormSection title="Adresse & Zone">
       <Field
@@ -201,11 +191,13 @@ function AddressAndZone({
         placeholder="Adresse"
       />
       {zones.length > 0 && (
-        <PickerField
-          label={title}
-          displayValue={zones.find(({ id }) => id === form.deliveryZoneId)?.name}
-          placeholder={none}
-          onClick={() => setChoosing(true)}
+        <PickedField
+          label="Zone de livraison"
+          placeholder="Aucune zone"
+          mayBeEmpty
+          options={zones.map(optionOf)}
+          value={form.deliveryZoneId}
+          onChange={(deliveryZoneId) => change({ deliveryZoneId })}
         />
       )}
       {form.deliveryZoneId && (
@@ -217,17 +209,6 @@ function AddressAndZone({
           onChange={(deliveryFeeMode) => change({ deliveryFeeMode })}
         />
       )}
-      <PickerSheet
-        open={choosing}
-        onClose={() => setChoosing(false)}
-        title={title}
-        options={zones.map(optionOf)}
-        value={form.deliveryZoneId}
-        onChange={(deliveryZoneId) => change({ deliveryZoneId })}
-        searchable
-        allowEmpty
-        emptyLabel={none}
-      />
     </FormSection>
   );
 }
@@ -302,34 +283,21 @@ interface CategoryProps {
   onChoose?: (id: string) => void;
 }
 
-function Category({ id, chosen, allowed, onChoose }: CategoryProps) {
-  const [choosing, setChoosing] = useState(false);
-  const title = 'Catégorie tarifaire';
-  const none = 'Aucune (prix par défaut)';
-  return (
-    <>
-      {!onChoose && id && <Note text="🔒 Catégorie définie automatiquement par l'entrepôt." />}
-      <PickerField
-        label={title}
-        displayValue={chosen}
-        placeholder={none}
-        disabled={!onChoose}
-        onClick={() => setChoosing(true)}
-      />
-      <PickerSheet
-        open={choosing}
-        onClose={() => setChoosing(false)}
-        title={title}
-        options={allowed.map(optionOf)}
-        value={id}
-        onChange={(categoryId) => onChoose?.(categoryId)}
-        searchable
-        allowEmpty
-        emptyLabel={none}
-      />
-    </>
-  );
-}
+const Category = ({ id, chosen, allowed, onChoose }: CategoryProps) => (
+  <>
+    {!onChoose && id && <Note text="🔒 Catégorie définie automatiquement par l'entrepôt." />}
+    <PickedField
+      label="Catégorie tarifaire"
+      placeholder="Aucune (prix par défaut)"
+      mayBeEmpty
+      displayValue={chosen}
+      disabled={!onChoose}
+      options={allowed.map(optionOf)}
+      value={id}
+      onChange={(categoryId) => onChoose?.(categoryId)}
+    />
+  </>
+);
 
 const optionOf = ({ id, name = id, description }: { id: string; name?: string; description?: string | null }) => ({
   value: id,

@@ -1,18 +1,10 @@
 import { useEffect, useRef } from 'react';
-import { useConfirm } from '../kit/ConfirmProvider';
 import { useGo } from '../kit/go';
 import { OrderFormSheet } from '../orders/OrderFormSheet';
-import type { Client } from './clientRecord';
-
-interface ClientOrderSheetProps {
-  client: Pick<Client, 'id' | 'name'>;
-  onClose: () => void;
-  onRecorded: () => void;
-}
+import type { ClientSheet } from './clientSheets';
 
 /** A new order, taken on the customer's own page. */
-export function ClientOrderSheet({ client: { id, name }, onClose, onRecorded }: ClientOrderSheetProps) {
-  const confirm = useConfirm();
+export function ClientOrderSheet({ client: { id, name }, close, confirm, onOutstanding }: ClientSheet) {
   const go = useGo();
   const isOpen = useRef(false);
   useEffect(() => {
@@ -24,8 +16,8 @@ export function ClientOrderSheet({ client: { id, name }, onClose, onRecorded }: 
 
   const onSuccess = async (orderId: string) => {
     // The answer may come when the user has closed the sheet and opened another one.
-    if (isOpen.current) onClose();
-    onRecorded();
+    if (isOpen.current) close();
+    onOutstanding?.();
     const opensOrder = await confirm({
       title: 'Bon de commande enregistré',
       message: `Le bon de commande de ${name} est enregistré.`,
@@ -34,5 +26,5 @@ export function ClientOrderSheet({ client: { id, name }, onClose, onRecorded }: 
     });
     if (opensOrder) go(`/livraisons/order-${orderId}`);
   };
-  return <OrderFormSheet open initialClient={{ id, name }} onClose={onClose} onSuccess={onSuccess} />;
+  return <OrderFormSheet open initialClient={{ id, name }} onClose={close} onSuccess={onSuccess} />;
 }

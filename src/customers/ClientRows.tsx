@@ -1,5 +1,6 @@
-import { memo, useEffect, useRef } from 'react';
-import { type ListPlace, LongList } from '../kit/LongList';
+import { memo } from 'react';
+import { useOpening } from '../kit/entrance';
+import { LongList } from '../kit/LongList';
 import { ClientCard, type ClientCardProps } from './ClientCard';
 import type { ClientChoices } from './clientReads';
 import type { Client } from './clientRecord';
@@ -14,18 +15,11 @@ interface ClientRowsProps extends Pick<ClientCardProps, 'onOpen' | 'onActions'> 
 
 const CARD_HEIGHT_PX = 142;
 
-/** Each new choice begins with its first customer. */
-const FROM_TOP: ListPlace = { read: () => 0, write() {} };
-
 /** The cards of the list. A typed letter is drawn before them. */
 export const ClientRows = memo(function ClientRows({ clients, chosenBy, choices, ...commands }: ClientRowsProps) {
-  // Only the first cards of the page enter one after another, not those that a search brings.
-  const isOpening = useRef(true);
-  useEffect(() => {
-    isOpening.current = false;
-  }, []);
+  const isOpening = useOpening();
   return (
-    <LongList key={chosenBy} items={clients} heightPx={CARD_HEIGHT_PX} place={FROM_TOP}>
+    <LongList items={clients} of={chosenBy} heightPx={CARD_HEIGHT_PX}>
       {(client, index) => (
         <ClientCard
           key={client.id}

@@ -1,5 +1,6 @@
 import { type Dispatch, type SetStateAction, useCallback, useEffect, useRef, useState } from 'react';
 import { IconButton, RoundButton } from '../kit/Button';
+import { useConfirm } from '../kit/ConfirmProvider';
 import { EmptyState } from '../kit/EmptyState';
 import { useGo } from '../kit/go';
 import { ListSkeleton } from '../kit/ListSkeleton';
@@ -31,8 +32,9 @@ export function ClientsList() {
   const filterCount = countFilters(filters);
   const [sheet, setSheet] = useState<OpenSheet>();
   const close = () => setSheet(undefined);
+  const confirm = useConfirm();
   const openNext = useNextSheet(setSheet);
-  const commands = useClientCommands({ onStatus: list.setStatus, onDeleted: list.remove });
+  const commands = useClientCommands({ onStatus: list.setStatus, onDeleted: list.remove, onDoubt: read.refresh });
   const { can } = usePermissions();
   const add = can('clients:create') && (() => setSheet({ name: 'form' }));
   const go = useGo();
@@ -45,7 +47,15 @@ export function ClientsList() {
       case 'filters':
         return <ClientFiltersSheet filters={filters} choices={view} onChange={setFilters} onClose={close} />;
       case 'form':
-        return <ClientFormSheet open client={sheet.client ?? null} onSaved={list.save} onClose={close} />;
+        return (
+          <ClientFormSheet
+            open
+            client={sheet.client ?? null}
+            onSaved={list.save}
+            onClose={close}
+            onDoubt={read.refresh}
+          />
+        );
       case 'actions': {
         const { client } = sheet;
         const closeAnd = (command: (client: Client) => Promise<void>) => () => {
@@ -65,7 +75,7 @@ export function ClientsList() {
         );
       }
       default:
-        return CLIENT_SHEETS[sheet.name]?.({ client: sheet.client, close });
+        return CLIENT_SHEETS[sheet.name]({ client: sheet.client, close, confirm });
     }
   };
 

@@ -2,6 +2,7 @@ import { SmallButton } from '../kit/Button';
 import { nettoyerMessage } from '../kit/erreurLecture';
 import { formatAriary } from '../kit/formats';
 import { Icon } from '../kit/icons';
+import { Note, NoteButton } from '../kit/Note';
 import { Num } from '../kit/Num';
 import type { Read } from '../kit/useRead';
 import { type ClientEncours, libelleBordereauxEnCours, MSG_ENCOURS_ILLISIBLE } from '../orders/outstanding';
@@ -34,12 +35,15 @@ export function EncoursCard({ read: { data, reading, error, refresh }, onDetail 
         </p>
       )}
       {!reading && error !== null && (
-        <div className="stack">
-          <p role="alert">
-            <b>{MSG_ENCOURS_ILLISIBLE}</b> · <span>{nettoyerMessage(error)}</span>
-          </p>
-          <SmallButton onClick={refresh}>Réessayer</SmallButton>
-        </div>
+        <Note
+          tone="error"
+          text={
+            <>
+              <strong>{MSG_ENCOURS_ILLISIBLE}</strong> · <span>{nettoyerMessage(error)}</span>
+            </>
+          }
+          button={<NoteButton action={refresh}>Réessayer</NoteButton>}
+        />
       )}
       {isKnown && (
         <div className="client__outstanding">

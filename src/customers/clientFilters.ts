@@ -101,6 +101,9 @@ const searchedText = remembered(({ name, email, phone, id }: Client) =>
   normaliserRecherche([name, email, phone, id].join('\n')),
 );
 
+/** Before the first letter is typed, which would otherwise wait for it. */
+export const prepareSearch = (clients: readonly Client[]): void => clients.forEach(searchedText);
+
 /** Thousands of names take a slow phone time: an unchanged list is not sorted again. */
 export const clientsByName = remembered((clients: readonly Client[]): readonly Client[] =>
   sortByName(clients, ({ name }) => name),

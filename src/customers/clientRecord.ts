@@ -70,9 +70,9 @@ export const FEE_MODE_LABELS: Record<DeliveryFeeMode, string> = {
   per_package: 'Par colis',
 };
 
-/** "Gargote du lac" has the initials "GD". */
-export const initialsOf = (name: string | null | undefined): string =>
-  (name ?? '')
+/** "Gargote du lac" has the initials "GD". A name may be a number in the records: it must not take the page. */
+export const initialsOf = (name: unknown): string =>
+  String(name ?? '')
     .trim()
     .split(/\s+/)
     .slice(0, 2)

@@ -1,4 +1,4 @@
-import { controlerReferences, type Reference, type ResultatControle } from '../kit/controleSuppression';
+import { checkReferences, type Reference, type ResultatControle } from '../kit/controleSuppression';
 
 /** Whether a customer may be deleted. */
 export function controlerClient(id: string): Promise<ResultatControle> {
@@ -47,5 +47,5 @@ export function controlerClient(id: string): Promise<ResultatControle> {
       many: (n) => `${n} commandes`,
     },
   ];
-  return controlerReferences(references, { entity: 'client', id });
+  return checkReferences(references, { entity: 'client', id });
 }

@@ -1,12 +1,16 @@
 import type { ReactNode } from 'react';
+import type { Confirm } from '../kit/ConfirmProvider';
 import { ClientEncoursSheet } from './ClientEncoursSheet';
 import { ClientOrderSheet } from './ClientOrderSheet';
+import { ClientReceiptSheet } from './ClientReceiptSheet';
 import type { Client } from './clientRecord';
 
 /** What a page hands to the sheet that is open on one customer. */
 export interface ClientSheet {
   client: Client;
   close: () => void;
+  /** The page's own, which still asks when the sheet has gone. */
+  confirm: Confirm;
   /** He owes more or less than the page shows. */
   onOutstanding?: () => void;
 }
@@ -14,12 +18,11 @@ export interface ClientSheet {
 /** What he owes; a new order; cash taken from him without a link. */
 export type ClientSheetName = 'outstanding' | 'order' | 'receipt';
 
-/** The list and the customer's own page open them. A sheet that is missing is offered on neither. */
-export const CLIENT_SHEETS: { [Name in ClientSheetName]?: (sheet: ClientSheet) => ReactNode } = {
+/** The list and the customer's own page open them. */
+export const CLIENT_SHEETS: Record<ClientSheetName, (sheet: ClientSheet) => ReactNode> = {
   outstanding: ({ client: { id, name }, close }) => (
     <ClientEncoursSheet open clientId={id} clientName={name} onClose={close} />
   ),
-  order: ({ client, close, onOutstanding }) => (
-    <ClientOrderSheet client={client} onClose={close} onRecorded={() => onOutstanding?.()} />
-  ),
+  order: (sheet) => <ClientOrderSheet {...sheet} />,
+  receipt: (sheet) => <ClientReceiptSheet {...sheet} />,
 };

@@ -126,6 +126,6 @@ test('a ceiling that is reached is not exceeded, whatever the crumbs of the sum'
 });
 
 test('a customer has the initials of his first two words', () => {
-  const names = ['gargote du lac', ' Bar ', 'O’Brien <Import>', ''];
-  expect(names.map(initialsOf)).toEqual(['GD', 'B', 'OI', '?']);
+  const names = ['gargote du lac', ' Bar ', 'O’Brien <Import>', '', 42];
+  expect(names.map(initialsOf)).toEqual(['GD', 'B', 'OI', '?', '4']);
 });

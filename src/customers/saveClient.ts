@@ -1,8 +1,6 @@
-import { type NewEntry, storeOnce } from '../journal/storeOnce';
+import { saveRecord } from '../journal/saveRecord';
+import type { NewEntry } from '../journal/storeOnce';
 import { texteErreurLecture } from '../kit/erreurLecture';
-import { recordPath } from '../kit/reads';
-import { apiRequest } from '../link/apiRequest';
-import { platform } from '../link/platform';
 import { nouvelIdPrefixe } from '../products/productRecord';
 import { type ClientForm, checkClientName, clientFields, msgNameUnchecked, savedClient } from './clientForm';
 import { readClients } from './clientReads';
@@ -19,13 +17,14 @@ export async function checkNameIsFree(name: string, ownId: string | undefined): 
 
 /** `client`: as he was read, to be corrected. `entry`: what the sheet keeps of a new one. */
 export async function saveClient(form: ClientForm, client: Client | undefined, entry: NewEntry): Promise<Client> {
-  const now = new Date(platform.now()).toISOString();
   const fields = clientFields(form, client);
-  const body = { ...fields, updatedAt: now };
-  if (client) {
-    await apiRequest(recordPath('clients', client.id), { method: 'PATCH', body });
-    return savedClient(client.id, fields, client);
-  }
-  await storeOnce(entry, () => nouvelIdPrefixe('C', 3), 'clients', body, { totalOrders: 0, createdAt: now });
-  return savedClient(entry.id!, fields, undefined);
+  const id = await saveRecord({
+    collection: 'clients',
+    id: client?.id,
+    entry,
+    newId: () => nouvelIdPrefixe('C', 3),
+    fields,
+    start: { totalOrders: 0 },
+  });
+  return savedClient(id, fields, client);
 }

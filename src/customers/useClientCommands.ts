@@ -1,9 +1,8 @@
-import { useRef, useState } from 'react';
-import { type Confirm, useConfirm } from '../kit/ConfirmProvider';
+import type { Confirm } from '../kit/ConfirmProvider';
 import { confirmerSuppression, deleteRecord } from '../kit/controleSuppression';
 import { recordPath } from '../kit/reads';
+import { useOneAction } from '../kit/useOneAction';
 import { apiRequest } from '../link/apiRequest';
-import { messageOf } from '../link/errors';
 import type { Client } from './clientRecord';
 import { controlerClient } from './clientReferences';
 
@@ -12,56 +11,36 @@ interface ClientCommandsOptions {
   asksForStatus?: boolean;
   onStatus: (client: Client, status: string) => void;
   onDeleted: (client: Client) => void;
+  /** Nobody knows what became of the last change: the page reads again. */
+  onDoubt: () => unknown;
 }
 
 /** Switches customers on and off, and deletes them: one at a time for the whole page. */
-export function useClientCommands({ asksForStatus = false, onStatus, onDeleted }: ClientCommandsOptions) {
-  const confirm = useConfirm();
-  const isRunning = useRef(false);
-  const [busyId, setBusyId] = useState<string>();
-
-  const run = async ({ id }: Client, command: () => Promise<void>, failure: string) => {
-    if (isRunning.current) return;
-    isRunning.current = true;
-    setBusyId(id);
-    try {
-      await command();
-    } catch (error) {
-      const message = messageOf(error) || failure;
-      await confirm({ title: 'Erreur', message, confirmLabel: 'OK', hideCancel: true });
-    } finally {
-      isRunning.current = false;
-      setBusyId(undefined);
-    }
-  };
-
+export function useClientCommands({ asksForStatus = false, ...on }: ClientCommandsOptions) {
+  const { busyId, run, confirm } = useOneAction(on.onDoubt);
   return {
     /** The customer whose status change or deletion runs. */
     busyId,
 
     async switchStatus(client: Client): Promise<void> {
       const status = client.status === 'active' ? 'inactive' : 'active';
-      if (asksForStatus && (isRunning.current || !(await isStatusWanted(client, status, confirm)))) return;
+      if (asksForStatus && !(await isStatusWanted(client, status, confirm))) return;
       await run(
-        client,
+        client.id,
         async () => {
           await apiRequest(recordPath('clients', client.id), { method: 'PATCH', body: { status } });
-          onStatus(client, status);
+          on.onStatus(client, status);
         },
         'Impossible de changer le statut',
       );
     },
 
     remove: (client: Client): Promise<void> =>
-      run(
-        client,
-        async () => {
-          if (!(await isDeletionWanted(client, confirm))) return;
-          await deleteRecord('clients', client.id);
-          onDeleted(client);
-        },
-        'Suppression impossible',
-      ),
+      run(client.id, async () => {
+        if (!(await isDeletionWanted(client, confirm))) return;
+        await deleteRecord('clients', client.id);
+        on.onDeleted(client);
+      }),
   };
 }
 

@@ -1,4 +1,4 @@
-import { useDeferredValue, useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { useSearchState } from '../kit/sessionState';
 import { useRead } from '../kit/useRead';
 import { platform } from '../link/platform';
@@ -8,6 +8,7 @@ import {
   clientsByName,
   clientView,
   filterClients,
+  prepareSearch,
   readClientFilters,
   saveClientFilters,
   searchClients,
@@ -16,7 +17,8 @@ import {
 import { NO_CHOICES, readClientChoices, readClients } from './clientReads';
 import type { Client } from './clientRecord';
 
-/** Writing thousands of customers takes a slow phone a quarter of a second: the list is painted first. */
+/** With thousands of customers, each of these takes a slow phone a moment: the list is painted first. */
+const PREPARE_SEARCH_AFTER_MS = 300;
 const SAVE_CLIENTS_AFTER_MS = 1_000;
 
 /** The customers by name, and those that filters and search show in a warehouse. */
@@ -24,7 +26,10 @@ export function useClientsList(warehouseId: string | null) {
   const read = useRead({
     of: 'clients',
     read: async () => clientsByName(await readClients()),
-    accept: (clients) => void platform.after(SAVE_CLIENTS_AFTER_MS, () => saveClientsDirectory(clients)),
+    accept(clients) {
+      platform.after(PREPARE_SEARCH_AFTER_MS, () => prepareSearch(clients));
+      platform.after(SAVE_CLIENTS_AFTER_MS, () => saveClientsDirectory(clients));
+    },
   });
   const [filters, setFilters] = useState(readClientFilters);
   useEffect(() => saveClientFilters(filters), [filters]);
@@ -42,7 +47,6 @@ export function useClientsList(warehouseId: string | null) {
   useEffect(() => platform.on('zuvi.user.updated', refreshChoices), [refreshChoices]);
 
   const [search, setSearch] = useSearchState('clients');
-  const query = useDeferredValue(search);
   const { data: clients } = read;
   const view = choices.data ?? initialView;
   const { seenWarehouses } = view;
@@ -50,12 +54,12 @@ export function useClientsList(warehouseId: string | null) {
     () => filterClients(clients ?? [], { filters, warehouseId, seenWarehouses }),
     [clients, filters, warehouseId, seenWarehouses],
   );
-  const shown = useMemo(() => searchClients(filtered, query), [filtered, query]);
+  const shown = useMemo(() => searchClients(filtered, search), [filtered, search]);
 
   return {
     ...{ read, view, shown, filters, setFilters, search, setSearch },
     /** Names what chose the customers shown. */
-    chosenBy: [query, ...Object.values(filters)].join(),
+    chosenBy: [search, ...Object.values(filters)].join(),
     /** None is shown, but the warehouses that would show some are still being read. */
     isUncertain: shown.length === 0 && choices.loading,
     refresh: () => Promise.all([read.refresh(), refreshChoices()]),

@@ -31,7 +31,7 @@ export function ChoixEntrepot({
   onClose,
   onChoisir,
 }: ChoixEntrepotProps) {
-  const { choix, aucunAssez } = warehouseChoices(ligne, lignes, entrepotsLignes, entrepots, stock);
+  const { choix, noneHasEnough } = warehouseChoices(ligne, lignes, entrepotsLignes, entrepots, stock);
   return (
     <BottomSheet
       open
@@ -54,7 +54,7 @@ export function ChoixEntrepot({
           <ChoiceRow key={choice.id} choice={choice} onChoose={() => onChoisir(choice.id)} />
         ))}
       </div>
-      {aucunAssez && <Note tone="warning" text="Aucun entrepôt n'a assez de stock pour cette quantité" />}
+      {noneHasEnough && <Note tone="warning" text="Aucun entrepôt n'a assez de stock pour cette quantité" />}
     </BottomSheet>
   );
 }

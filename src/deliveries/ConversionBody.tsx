@@ -5,7 +5,7 @@ import { Note } from '../kit/Note';
 import { TabBar } from '../kit/TabBar';
 import { FoldButton } from '../orders/FoldButton';
 import { CartePlafonds } from './CartePlafonds';
-import { type ConversionView, msgPlafondsIllisibles, msgStockIllisible } from './confirmState';
+import { type ConversionView, msgCeilingsUnreadable, msgStockUnreadable } from './confirmState';
 import type { Conversion, ConversionPhase } from './conversion';
 import { montantsConversion } from './conversionAmounts';
 import { cartePlafonds } from './conversionCeilings';
@@ -113,10 +113,10 @@ function Readings({ phase, view, busy, onReread }: ConversionBodyProps) {
         <Note icon="waiting" text="Vérification des plafonds et du nombre de bordereaux en cours…" />
       )}
       {plafonds.etat === 'illisible' && (
-        <Failure title="Plafonds du client illisibles" text={msgPlafondsIllisibles(plafonds)} {...retry} />
+        <Failure title="Plafonds du client illisibles" text={msgCeilingsUnreadable(plafonds)} {...retry} />
       )}
       {stock.etat === 'illisible' && (
-        <Failure title="Stock des entrepôts illisible" text={msgStockIllisible(stock)} {...retry} />
+        <Failure title="Stock des entrepôts illisible" text={msgStockUnreadable(stock)} {...retry} />
       )}
       {consigne.etat === 'illisible' && <Failure text={consigne.message} {...retry} />}
     </>
@@ -131,11 +131,16 @@ interface FailureProps {
 }
 
 const Failure = ({ title, text, disabled, onRetry }: FailureProps) => (
-  <Note tone="error" title={title} text={text}>
-    <SmallButton disabled={disabled} onClick={onRetry}>
-      Réessayer
-    </SmallButton>
-  </Note>
+  <Note
+    tone="error"
+    title={title}
+    text={text}
+    button={
+      <SmallButton disabled={disabled} onClick={onRetry}>
+        Réessayer
+      </SmallButton>
+    }
+  />
 );
 
 function Ceilings({ phase: { lignes }, view }: Pick<ConversionBodyProps, 'phase' | 'view'>) {

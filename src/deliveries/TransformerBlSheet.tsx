@@ -145,8 +145,11 @@ function TransformerBlContenu({ conversion, bc, phase, view, enLigne, guard }: C
 function Waiting({ phase, onRetry }: { phase: ConversionPhase; onRetry: () => void }) {
   if (phase.name !== 'refus') return <Note icon="waiting" text="Lecture du bon de commande à jour…" />;
   return (
-    <Note tone="error" className="delivery-lines" text={phase.message}>
-      {!phase.horsAttente && <NoteButton action={onRetry}>Réessayer</NoteButton>}
-    </Note>
+    <Note
+      tone="error"
+      className="delivery-lines"
+      text={phase.message}
+      button={!phase.horsAttente && <NoteButton action={onRetry}>Réessayer</NoteButton>}
+    />
   );
 }

@@ -2,18 +2,18 @@ import { toNumber } from '../kit/cents';
 import type { ErreurApi } from '../link/errors';
 import type { DocumentLine, Order } from '../orders/orderRecord';
 import { CONVERT, empreinteLignes, lecturesConversion, textOrNull } from './alreadyCreated';
-import { MSG_AUCUN_ARTICLE, MSG_ENTREPOT, MSG_HORS_RESEAU } from './confirmState';
+import { MSG_ENTREPOT, MSG_HORS_RESEAU, MSG_NO_ARTICLE } from './confirmState';
 import { fusionnerPlafondsServeur } from './conversionCeilings';
 import { classerErreurConversion } from './conversionFailures';
 import type { ConversionLine, LineWarehouses } from './conversionLines';
-import { type LecteurPlafonds, lireStockLignes } from './conversionReads';
+import { type CeilingsReader, lireStockLignes } from './conversionReads';
 import { avecDelai, lireDocument, MSG_ANSWER_LOST, texteErreur } from './conversionRequests';
 import { type DeliveryNote, packagingOf } from './deliveryRecord';
 import {
   controlesAvantEnvoi,
   type FreshReads,
   formatMontantBl,
-  MSG_STOCK_RELU,
+  MSG_STOCK_READ_AGAIN,
   type PreSendCheck,
   packagingName,
   type ShownAmounts,
@@ -49,7 +49,7 @@ export interface ConfirmPress {
   /** Nothing while deposits or fee could not be worked out: `raisonAffichage` then says why. */
   affiche?: ShownAmounts;
   raisonAffichage?: string;
-  lecteurPlafonds: LecteurPlafonds;
+  lecteurPlafonds: CeilingsReader;
   enLigne: boolean;
   nomEntrepot(id: string): string;
 }
@@ -61,7 +61,7 @@ export async function confirmerLivraison(press: ConfirmPress): Promise<Conversio
   const order = bc.number || orderId;
   const refuse = (message: string, reessayer = false) => ({ etat: 'refus', message, reessayer }) as const;
   if (!press.enLigne) return refuse(MSG_HORS_RESEAU);
-  if (!orderId || lignes.length === 0) return refuse(MSG_AUCUN_ARTICLE);
+  if (!orderId || lignes.length === 0) return refuse(MSG_NO_ARTICLE);
   if (lignes.some(({ id }) => !entrepotsLignes[id])) return refuse(MSG_ENTREPOT);
   const notShown = refuse(press.raisonAffichage || MSG_FAILED, true);
 
@@ -115,7 +115,7 @@ async function refused(
   return {
     ...outcome,
     stock,
-    message: stock.etat === 'lu' ? `${outcome.message}\n${MSG_STOCK_RELU}` : outcome.message,
+    message: stock.etat === 'lu' ? `${outcome.message}\n${MSG_STOCK_READ_AGAIN}` : outcome.message,
   };
 }
 

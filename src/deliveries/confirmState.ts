@@ -24,7 +24,7 @@ export interface ConversionFacts {
   enLigne: boolean;
   envoiEnCours: boolean;
   /** Nobody knows yet what became of an earlier send. */
-  envoiEnDoute: boolean;
+  sendInDoubt: boolean;
 }
 
 /** What the sheet shows of it. */
@@ -54,19 +54,19 @@ export type ConfirmCode =
 
 export const MSG_HORS_RESEAU =
   'Pas de connexion : la transformation est impossible. Rien n’est gardé sur le téléphone. Reconnectez-vous au Wi-Fi du dépôt ou à Internet.';
-export const MSG_AUCUN_ARTICLE = 'Aucun article à livrer';
+export const MSG_NO_ARTICLE = 'Aucun article à livrer';
 export const MSG_ENTREPOT =
   "Sélectionnez un entrepôt source pour chaque ligne avant de valider le BL (sinon le stock de l'entrepôt ne sera pas décrémenté).";
 
-export const msgReferencesIllisibles = ({ quoi, cause }: { quoi: 'frais' | 'consigne'; cause: string }): string =>
+export const msgReferencesUnreadable = ({ quoi, cause }: { quoi: 'frais' | 'consigne'; cause: string }): string =>
   quoi === 'frais'
     ? `Les frais de livraison n'ont pas pu être calculés (${cause}) : rien n'a été enregistré. Vérifiez la connexion et réessayez.`
     : `Les emballages consignés n'ont pas pu être calculés (${cause}) : rien n'a été enregistré. Vérifiez la connexion et réessayez.`;
 
-export const msgStockIllisible = ({ cause }: { cause?: string }): string =>
+export const msgStockUnreadable = ({ cause }: { cause?: string }): string =>
   `Le stock des entrepôts n'a pas pu être lu (${cause || '?'}) : rien n'a été fait. Touchez « Réessayer ».`;
 
-export const msgPlafondsIllisibles = (state: Parameters<typeof causePlafonds>[0]): string =>
+export const msgCeilingsUnreadable = (state: Parameters<typeof causePlafonds>[0]): string =>
   `Les plafonds du client n'ont pas pu être vérifiés (${causePlafonds(state)}) : rien n'a été fait. Touchez « Réessayer ».`;
 
 export function etatConfirmation(facts: ConversionFacts): ConversionView {
@@ -88,7 +88,7 @@ type Derived = Omit<ConversionView, 'confirmer'>;
 
 function amountsOf({ bc, lignes, references, plafonds: read }: ConversionFacts) {
   if (references.etat === 'illisible') {
-    const unreadable = { etat: 'illisible', message: msgReferencesIllisibles(references) } as const;
+    const unreadable = { etat: 'illisible', message: msgReferencesUnreadable(references) } as const;
     return { consigne: unreadable, frais: unreadable, montant: null, plafonds: { etat: 'enCours' } as const };
   }
   const deposits = lignesConsigneBl(lignes, references.refs, bc.currency || 'MGA');
@@ -115,9 +115,9 @@ const CONFIRM_ROWS: readonly {
 }[] = [
   { code: 'envoi', holds: ({ envoiEnCours }) => envoiEnCours },
   { code: 'horsReseau', holds: ({ enLigne }) => !enLigne, raison: () => MSG_HORS_RESEAU },
-  { code: 'aucunArticle', holds: ({ lignes }) => lignes.length === 0, raison: () => MSG_AUCUN_ARTICLE },
+  { code: 'aucunArticle', holds: ({ lignes }) => lignes.length === 0, raison: () => MSG_NO_ARTICLE },
   // Whatever has changed since: the next press first asks what became of the earlier one.
-  { holds: ({ envoiEnDoute }) => envoiEnDoute },
+  { holds: ({ sendInDoubt }) => sendInDoubt },
   {
     code: 'entrepot',
     holds: ({ lignes, entrepotsLignes }) => lignes.some(({ id }) => !entrepotsLignes[id]),
@@ -131,7 +131,7 @@ const CONFIRM_ROWS: readonly {
   {
     code: 'stockIllisible',
     holds: (_, { stock }) => stock.etat === 'illisible',
-    raison: ({ stock }) => msgStockIllisible(stock),
+    raison: ({ stock }) => msgStockUnreadable(stock),
   },
   { code: 'stockInsuffisant', holds: (_, { stock }) => !stock.ok, raison: () => 'Stock insuffisant' },
   {
@@ -142,7 +142,7 @@ const CONFIRM_ROWS: readonly {
   {
     code: 'plafondsIllisibles',
     holds: (_, { plafonds }) => plafonds.etat === 'illisible',
-    raison: ({ plafonds }) => (plafonds.etat === 'illisible' ? msgPlafondsIllisibles(plafonds) : undefined),
+    raison: ({ plafonds }) => (plafonds.etat === 'illisible' ? msgCeilingsUnreadable(plafonds) : undefined),
   },
   { code: 'plafondsDepasses', holds: (_, { plafonds }) => plafonds.etat === 'lu' && plafonds.depasse },
   { holds: () => true },

@@ -120,7 +120,7 @@ export function createConversion(order: Order, listeners: Listeners) {
 
     /** What all that is known comes to. */
     view(ready: Ready, now: { enLigne: boolean; envoiEnCours: boolean }): ConversionView {
-      return etatConfirmation({ ...ready, ...now, bc: read().bc, envoiEnDoute: cleEnvoyee(orderId) });
+      return etatConfirmation({ ...ready, ...now, bc: read().bc, sendInDoubt: cleEnvoyee(orderId) });
     },
 
     /** A line without a quantity goes. */

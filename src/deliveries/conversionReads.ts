@@ -134,12 +134,12 @@ async function readProducts(quoi: Unreadable['quoi'], lines: readonly DocumentLi
 
 // ---------- Ceilings ----------
 
-export interface LecteurPlafonds {
+export interface CeilingsReader {
   lire(clientId: string, amounts: MontantsConversion): Promise<CeilingsRead>;
 }
 
 /** Reads that ask the same at the same time share one request. */
-export function lecteurPlafonds(): LecteurPlafonds {
+export function lecteurPlafonds(): CeilingsReader {
   const share = shareRunning<CeilingsRead>();
   return {
     lire(clientId, { nu, emballage }) {

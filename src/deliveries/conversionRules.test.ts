@@ -69,7 +69,7 @@ describe('the stock of a delivery', () => {
     ];
     const choices = (...rows: WarehouseStockRow[]) =>
       warehouseChoices(lines[0]!, lines, { a: '3', b: '3' }, offered, read(...rows));
-    const { choix, aucunAssez } = choices(row('3', 'P', 10), row('4', 'P', 6), row('5', 'P', 2));
+    const { choix, noneHasEnough } = choices(row('3', 'P', 10), row('4', 'P', 6), row('5', 'P', 2));
     expect(choix.map(({ etat, manque, quantite }) => [etat, manque, quantite])).toEqual([
       ['manque', 2, 10],
       ['assez', 0, 6],
@@ -77,7 +77,7 @@ describe('the stock of a delivery', () => {
       ['aucun', 6, 0],
     ]);
     expect(choix[0]).toMatchObject({ principal: true, choisi: true });
-    expect([aucunAssez, choices(row('3', 'P', 5)).aucunAssez]).toEqual([false, true]);
+    expect([noneHasEnough, choices(row('3', 'P', 5)).noneHasEnough]).toEqual([false, true]);
   });
 });
 
@@ -182,7 +182,7 @@ test('what stands in the way of a delivery is told in one order', () => {
   const refs = { bouteilles: nothing, casiers: nothing, zones: nothing, client: null, produits: nothing };
   // Everything is wrong at first; then one thing after the other is mended.
   let facts: ConversionFacts = {
-    ...{ bc, lignes: [], entrepotsLignes: {}, enLigne: false, envoiEnCours: true, envoiEnDoute: true },
+    ...{ bc, lignes: [], entrepotsLignes: {}, enLigne: false, envoiEnCours: true, sendInDoubt: true },
     references: { etat: 'illisible', quoi: 'frais', cause: 'coupé' },
     stock: { etat: 'illisible', cause: 'coupé' },
     plafonds: undefined,
@@ -191,7 +191,7 @@ test('what stands in the way of a delivery is told in one order', () => {
     ['envoi', { envoiEnCours: false }],
     ['horsReseau', { enLigne: true }],
     ['aucunArticle', { lignes: [line('a', 'P', 2)] }],
-    [undefined, { envoiEnDoute: false }],
+    [undefined, { sendInDoubt: false }],
     ['entrepot', { entrepotsLignes: { a: '3' } }],
     ['references', { references: { etat: 'lu', refs } }],
     ['stockIllisible', { stock: read(row('3', 'P', 1)) }],

@@ -124,14 +124,14 @@ export interface WarehouseChoice {
   manque: number;
 }
 
-/** Where a line can leave from. `aucunAssez`: no warehouse holds enough for this line alone. */
+/** Where a line can leave from. `noneHasEnough`: no warehouse holds enough for this line alone. */
 export function warehouseChoices(
   line: ConversionLine,
   lines: readonly ConversionLine[],
   chosen: LineWarehouses,
   warehouses: readonly Warehouse[],
   stock: StockRead,
-): { choix: WarehouseChoice[]; aucunAssez: boolean } {
+): { choix: WarehouseChoice[]; noneHasEnough: boolean } {
   const productId = productIdOf(line);
   const demanded = effectiveUnits(line);
   const others = lines.filter((other) => other.id !== line.id && productIdOf(other) === productId);
@@ -150,5 +150,5 @@ export function warehouseChoices(
     return { ...about, quantite, etat: quantite > 0 ? 'manque' : 'aucun', manque };
   });
   const isShort = ({ quantite }: WarehouseChoice) => quantite !== null && quantite < demanded;
-  return { choix, aucunAssez: choix.length > 0 && choix.every(isShort) };
+  return { choix, noneHasEnough: choix.length > 0 && choix.every(isShort) };
 }

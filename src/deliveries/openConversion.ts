@@ -8,8 +8,8 @@ import type { CeilingsRead } from './conversionCeilings';
 import { cleEnvoyee, cleTransformation, oublierCle } from './conversionKey';
 import { type ConversionLine, conversionLines, type LineWarehouses } from './conversionLines';
 import {
+  type CeilingsReader,
   entrepotParDefaut,
-  type LecteurPlafonds,
   lireEntrepotsConversion,
   lireReferencesBl,
   lireStockLignes,
@@ -43,7 +43,7 @@ interface OpeningOptions {
   /** The order's number as the user saw it. */
   numero?: string;
   compte: MobileUser | null;
-  lecteurPlafonds: LecteurPlafonds;
+  lecteurPlafonds: CeilingsReader;
 }
 
 /** Reads an order and all that its delivery depends on: what a list showed may be hours old. Never fails. */

@@ -1,10 +1,10 @@
 import { formatNombre, roundTo } from '../kit/formats';
 import type { DocumentLine, Order } from '../orders/orderRecord';
-import { msgPlafondsIllisibles, msgReferencesIllisibles, msgStockIllisible } from './confirmState';
+import { msgCeilingsUnreadable, msgReferencesUnreadable, msgStockUnreadable } from './confirmState';
 import { avecProduits, fraisBl, lignesConsigneBl, montantsConversion } from './conversionAmounts';
 import { analyserPlafonds, type CeilingsRead } from './conversionCeilings';
 import { type ConversionLine, type LineWarehouses, totalOf } from './conversionLines';
-import { type LecteurPlafonds, lireReferencesBl, lireStockLignes, type ReferencesRead } from './conversionReads';
+import { type CeilingsReader, lireReferencesBl, lireStockLignes, type ReferencesRead } from './conversionReads';
 import { controleStockLignes, type StockRead } from './conversionStock';
 
 /** What the user saw when he pressed. */
@@ -13,7 +13,7 @@ interface Press {
   lignes: readonly ConversionLine[];
   entrepotsLignes: LineWarehouses;
   affiche: ShownAmounts;
-  lecteurPlafonds: LecteurPlafonds;
+  lecteurPlafonds: CeilingsReader;
   nomEntrepot(id: string): string;
 }
 
@@ -50,7 +50,7 @@ export async function controlesAvantEnvoi(press: Press): Promise<PreSendCheck> {
   const relu = { stock, references, plafonds };
   const refuse = (refus: string, reessayer = false): PreSendCheck => ({ relu, refus, reessayer });
 
-  if (stock.etat === 'illisible') return refuse(notPassed(msgStockIllisible(stock)), true);
+  if (stock.etat === 'illisible') return refuse(notPassed(msgStockUnreadable(stock)), true);
   const { ok, manques } = controleStockLignes(lignes, entrepotsLignes, stock);
   if (!ok && manques.length === 0) return refuse(notPassed('Stock insuffisant'));
   if (!ok) {
@@ -58,10 +58,10 @@ export async function controlesAvantEnvoi(press: Press): Promise<PreSendCheck> {
       ({ nom, entrepotId, besoin, dispo }) =>
         `Stock insuffisant — ${nom || '—'} depuis ${nomEntrepot(entrepotId)} : ${besoin} demandé(s) au total, ${dispo} disponible(s).`,
     );
-    return refuse(notPassed([...shortages, MSG_STOCK_RELU].join('\n')));
+    return refuse(notPassed([...shortages, MSG_STOCK_READ_AGAIN].join('\n')));
   }
 
-  if (references.etat === 'illisible') return refuse(msgReferencesIllisibles(references), true);
+  if (references.etat === 'illisible') return refuse(msgReferencesUnreadable(references), true);
   const { refs } = references;
   const goods = avecProduits(lignes, refs.produits);
   const consigne = lignesConsigneBl(goods, refs, bc.currency || 'MGA');
@@ -81,14 +81,14 @@ export async function controlesAvantEnvoi(press: Press): Promise<PreSendCheck> {
 
   // Read with the amounts that were shown: the server computer has judged them.
   const ceilings = analyserPlafonds(plafonds);
-  if (ceilings.etat === 'illisible') return refuse(notPassed(msgPlafondsIllisibles(ceilings)), true);
+  if (ceilings.etat === 'illisible') return refuse(notPassed(msgCeilingsUnreadable(ceilings)), true);
   if (ceilings.etat === 'lu' && ceilings.depasse) {
     return refuse(notPassed(ceilings.lignesErreur.join('\n') || 'Plafonds client ⚠ DÉPASSÉ'));
   }
   return { relu, reessayer: false, envoi: { lignes: goods, consigne, frais } };
 }
 
-export const MSG_STOCK_RELU = "Le stock affiché vient d'être relu.";
+export const MSG_STOCK_READ_AGAIN = "Le stock affiché vient d'être relu.";
 
 const notPassed = (reason: string) =>
   `Rien n'a été envoyé : la livraison ne passe pas les contrôles de la fenêtre — ${reason}`;

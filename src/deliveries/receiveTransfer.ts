@@ -14,7 +14,7 @@ export const RECEPTION = 'reception-transfert';
 /** The server computer forgets a reception's key after 10 minutes: a later resend would count the stock twice. */
 const RECEPTION_KEY_LIFE_MS = 600_000;
 
-export const MSG_RECEPTION_EN_DOUTE =
+export const MSG_RECEPTION_IN_DOUBT =
   'La réponse s’est perdue en route : le transfert a peut-être été réceptionné. Appuyez de nouveau sur « Confirmer » : le poste reconnaît cette réception (10 minutes) et ne la refait pas ; le stock n’est jamais compté deux fois.';
 
 /**
@@ -43,7 +43,7 @@ export async function receiveTransfer(press: Press, id: string, body: object): P
   } catch (error) {
     // A press that never left, or was turned away at the door, says nothing about the one before it.
     const saysNothing = [0, 429].includes((error as ErreurApi).status);
-    if (erreurPeutEtreEnregistree(error) || (isInDoubt && saysNothing)) throw new Error(MSG_RECEPTION_EN_DOUTE);
+    if (erreurPeutEtreEnregistree(error) || (isInDoubt && saysNothing)) throw new Error(MSG_RECEPTION_IN_DOUBT);
     throw error;
   }
 }

@@ -59,6 +59,13 @@ describe('a marker', () => {
     expect([phone.session.size, phone.local.size]).toEqual([0, 0]);
   });
 
+  test('is read from its good copy when the other is damaged', () => {
+    const { cle } = journal.marquerEnvoyee('k', '1');
+    phone.session.set('zuvi.mobile.ecriture.k.1', '{"envoye":');
+    expect(journal.lireEcriture('k', '1')).toMatchObject({ cle });
+    expect(journal.hasEcritureInDoubt()).toBe(true);
+  });
+
   test('in an unreadable form counts as none, and one without its creation time never expires', () => {
     const store = (text: string) => phone.session.set('zuvi.mobile.ecriture.k.1', text);
     const marker = { cle: 'x'.repeat(16), id: 'i', date: '2027-01-04T08:00:00.000Z', envoye: true, etapes: 'none' };
@@ -94,8 +101,8 @@ describe('a marker', () => {
     const refuse = () => {
       throw new Error('QuotaExceededError');
     };
-    Object.assign(phone.platform.session, { ecrire: refuse });
-    Object.assign(phone.platform.local, { lire: refuse, ecrire: refuse, oublier: refuse, cles: refuse });
+    Object.assign(phone.platform.session, { write: refuse });
+    Object.assign(phone.platform.local, { read: refuse, write: refuse, remove: refuse, keys: refuse });
     const { cle } = journal.marquerEnvoyee('k', '1');
     expect(journal.lireEcriture('k', '1')).toMatchObject({ cle, envoye: true });
     expect(journal.hasEcritureInDoubt()).toBe(true);

@@ -21,6 +21,7 @@ import {
   poserMarqueEcriture,
 } from '../link/markers';
 import { platform, type Stop } from '../link/platform';
+import { safely } from '../link/safely';
 
 export type RequestState = 'planned' | 'travelling' | 'unanswered' | 'absent' | 'recorded';
 
@@ -73,7 +74,7 @@ export const ONE = 'envoi';
 
 export function lireEcriture(type: string, id: string): MarqueEcriture | null {
   const key = storageKey(type, id);
-  const stored = parse(lireMarqueEcriture(key)) as MarqueEcriture | null;
+  const stored: MarqueEcriture | null | undefined = safely(() => JSON.parse(lireMarqueEcriture(key) ?? 'null'));
   if (!isValidIdempotencyKey(stored?.cle) || typeof stored.id !== 'string' || typeof stored.date !== 'string') {
     return null;
   }
@@ -146,14 +147,6 @@ const clean = (value: unknown) =>
     .slice(0, 80);
 
 export const sameJson = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
-
-function parse(text: string | null): unknown {
-  try {
-    return JSON.parse(text ?? 'null');
-  } catch {
-    return null;
-  }
-}
 
 // ---------- What a marker says ----------
 

@@ -7,13 +7,14 @@
  * | an entry whose id the server computer makes: a cash movement, a transfer   | `recordCashEntry`           |
  * | several requests that belong together: a slip payment, an advance          | `recordSteps`               |
  * | a change that its record shows: a cash box opened, a transfer received     | `sendVerified`              |
- * | a new record of a collection without repeat keys: a customer, a product    | `storeOnce`                 |
+ * | a new record of a collection without repeat keys: a price, a cash box      | `storeOnce`                 |
+ * | one that a form also corrects: a customer, a product                       | `saveRecord`                |
  *
  * Each finds out what became of its request, and gives an outcome or fails with the sentence to show. Around it, a sheet uses
  *
  * - `useGuardedSend` for its button, its time limit and its alert;
  * - `useSheetSave`, which stands on that, for the form of a record that reads and saves by several requests;
- * - `useEcriture(open, type, id)`, by which the journal knows that the user still sees the sheet (not for `storeOnce`);
+ * - `useEcriture(open, type, id)`, by which the journal knows that the user still sees the sheet (not for the last two);
  * - for the first three, the question at its opening what became of an earlier send: `useEnvoiPrecedent` for documents, which
  *   stands for `useEcriture` too, and `watchEarlierSend` for the others.
  */

@@ -36,7 +36,7 @@ export function useEnvoiPrecedent(active: boolean, type: string, id: string, che
   return { precedent, bloque: precedent?.etat === 'verification' || precedent?.etat === 'inconnu', ...control };
 }
 
-const ETATS = { checking: 'verification', unknown: 'inconnu', absent: 'absent', partly: 'absent' } as const;
+const STATES = { checking: 'verification', unknown: 'inconnu', absent: 'absent', partly: 'absent' } as const;
 
 export function envoiPrecedentControl(
   type: string,
@@ -55,7 +55,7 @@ export function envoiPrecedentControl(
     const { state, marker } = earlier;
     const libelle = String(entryOf<{ libelle?: unknown }>(marker)?.libelle ?? '');
     const sent = { libelle, envoyeLe: marker.date };
-    if (state !== 'recorded') return show({ etat: ETATS[state], ...sent });
+    if (state !== 'recorded') return show({ etat: STATES[state], ...sent });
     show({
       etat: 'retrouve',
       message: marker.extra?.mixed ? texteMemeIdentifiant('Un document') : message,

@@ -1,4 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
+import { createScreenState } from '../kit/screenState';
 import { useLatest } from '../kit/useLatest';
 import { platform } from '../link/platform';
 import { messageErreurEcriture } from './delivery';
@@ -67,47 +68,37 @@ export function useGuardedSend(isOpen: boolean, onClose: () => unknown): Guarded
 }
 
 export function createGuard(onClose: () => unknown) {
-  let state: { busy: boolean; alert?: string } = { busy: false };
+  const { read: state, change, subscribe } = createScreenState<{ busy: boolean; alert?: string }>({ busy: false });
   /** Changes with each press and each opening: what an earlier one has left running says nothing here. */
   let latest: object = {};
   let opening: object | undefined;
   /** Ends with all writes that were begun. */
   let underWay: Promise<unknown> = Promise.resolve();
-  const subscribers = new Set<() => void>();
-
-  const change = (next: typeof state) => {
-    state = next;
-    for (const subscriber of [...subscribers]) subscriber();
-  };
 
   return {
-    state: () => state,
-    subscribe(subscriber: () => void) {
-      subscribers.add(subscriber);
-      return () => void subscribers.delete(subscriber);
-    },
+    ...{ state, subscribe },
     open() {
       opening = {};
-      if (!state.busy) {
+      if (!state().busy) {
         latest = {};
-        change({ busy: false });
+        change({ alert: undefined });
       }
       return () => {
         opening = undefined;
       };
     },
-    showAlert: (alert?: string) => change({ ...state, alert }),
-    close: () => (state.busy ? false : onClose()),
+    showAlert: (alert?: string) => change({ alert }),
+    close: () => (state().busy ? false : onClose()),
 
     send(write: (press: Press) => Promise<unknown>, options: SendOptions = {}) {
       // Read here and not from the drawn page: a second tap comes before the button is drawn disabled.
-      if (state.busy) return;
+      if (state().busy) return;
       const { timeoutMs = 60_000, timeoutText = 'Délai dépassé — vérifiez votre connexion' } = options;
       const { startsLimit, waits, failureText = messageErreurEcriture } = options;
       const me = {};
       const pressedIn = opening;
       latest = me;
-      change({ busy: true });
+      change({ busy: true, alert: undefined });
 
       const isLatest = () => latest === me;
       const isOpen = () => pressedIn !== undefined && pressedIn === opening;

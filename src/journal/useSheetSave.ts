@@ -32,12 +32,16 @@ export function useSheetSave({ typed, onClose, onDoubt, timeoutText, failure }: 
     if (isInDoubt.current) onDoubt();
   });
 
-  const save = (write: Save) =>
+  /** `check` fails when nothing may be written. A sheet that was closed meanwhile writes nothing either. */
+  const save = (write: Save, check?: () => Promise<unknown>) =>
     guard.send(
       async (press) => {
         const goOn = () => {
           if (!press.isLatest()) throw new Error('The user has pressed again');
         };
+        await check?.();
+        goOn();
+        if (!press.isOpen()) return;
         isInDoubt.current = true;
         const closes = (await write(goOn)) !== false;
         goOn();

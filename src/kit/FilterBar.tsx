@@ -13,6 +13,8 @@ export interface FilterBarProps<Value extends string> {
     tone?: Tone;
     /** Rows behind the filter; null until they are read. */
     count?: number | null;
+    /** Its rows ask for attention: it is seen while another filter is in force. */
+    urgent?: boolean;
   }[];
   value: Value;
   onChange: (value: Value) => void;
@@ -41,14 +43,24 @@ export interface StatusFilterChipProps {
   label: ReactNode;
   count?: number | null;
   color?: Tone;
+  urgent?: boolean;
   onClick: () => void;
 }
 
-export function StatusFilterChip({ active, icon, label, count, color = 'brand', onClick }: StatusFilterChipProps) {
+export function StatusFilterChip({
+  active,
+  icon,
+  label,
+  count,
+  color = 'brand',
+  urgent = false,
+  onClick,
+}: StatusFilterChipProps) {
+  const state = active ? ' is-active' : urgent ? ' is-urgent' : '';
   return (
     <button
       type="button"
-      className={`filter filter--${color} tap${active ? ' is-active' : ''}`}
+      className={`filter filter--${color} tap${state}`}
       aria-pressed={active}
       onClick={(event) => choose(event, active, onClick)}
     >

@@ -1,4 +1,4 @@
-import { type ReactNode, useDeferredValue, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useDeferredValue, useLayoutEffect, useRef, useState } from 'react';
 
 /** What a small screen shows: these rows answer a press, those around them follow in a later frame. */
 const SCREEN_PX = 640;
@@ -9,7 +9,7 @@ const NOTHING = {};
 
 interface LongListProps<T> {
   items: readonly T[];
-  /** What chose these items, such as a search. With another one the list begins anew. */
+  /** What chose these items, such as a search. With another one the list begins anew: at its top, or at its `place`. */
   of?: string;
   /** Usual height of one row, for those that are not drawn. */
   heightPx: number;
@@ -50,8 +50,8 @@ export function LongList<T>({ items, of, heightPx, place, children }: LongListPr
   // In the same breath as the rows: the list is not seen to jump.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a list that begins goes to its place
   useLayoutEffect(() => {
-    if (!place) return;
-    const opening = place.read();
+    if (!place && of === undefined) return;
+    const opening = place?.read() ?? 0;
     const scroller = scrollerOf(end.current!);
     if (opening === 0) scroller.scrollTop = 0;
     else {
@@ -61,7 +61,8 @@ export function LongList<T>({ items, of, heightPx, place, children }: LongListPr
     }
   }, [of]);
 
-  useEffect(() => {
+  // With the rows themselves: the browser scrolls when rows above change, and that must not be measured by the old ones.
+  useLayoutEffect(() => {
     const scroller = scrollerOf(end.current!);
     const follow = () => {
       const now = Math.max(from + rowAtEdge(topsOf(scroller, end.current!, drawn.length), heightPx), 0);

@@ -95,8 +95,7 @@ export function QuantityStepper({
             aria-label={ariaLabel}
             aria-invalid={error}
             placeholder={lowest === 0 ? '0' : undefined}
-            decimals={0}
-            allowNegative={false}
+            normaliser={digitsOnly}
             disabled={disabled}
             value={value}
             onChange={onChange}
@@ -114,7 +113,7 @@ export function QuantityStepper({
           </Step>
         )}
         {all !== undefined && (
-          <Step disabled={disabled} onClick={() => onChange(all)}>
+          <Step disabled={disabled} vibrationMs={8} onClick={() => onChange(all)}>
             Tout
           </Step>
         )}
@@ -142,22 +141,26 @@ export function QuantityStepper({
   );
 }
 
+/** Who writes a thousand as 1.000 means a thousand. */
+const digitsOnly = (typed: string): string => typed.replace(/\D/g, '');
+
 interface StepProps {
   /** Read out in place of the sign. */
   name?: string;
   disabled?: boolean;
+  vibrationMs?: number;
   onClick: () => void;
   children: ReactNode;
 }
 
-const Step = ({ name, disabled, onClick, children }: StepProps) => (
+const Step = ({ name, disabled, vibrationMs = 4, onClick, children }: StepProps) => (
   <button
     type="button"
     className="tap"
     aria-label={name}
     disabled={disabled}
     onClick={(e) => {
-      tapFeedback(e, 4);
+      tapFeedback(e, vibrationMs);
       onClick();
     }}
   >

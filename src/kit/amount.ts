@@ -1,5 +1,5 @@
 /** Amounts as they are typed and shown again in a field: ordinary spaces, decimal comma, no unit. */
-import { roundToCent, toNumber } from './cents';
+import { exceeds, roundToCent, toNumber } from './cents';
 import { groupThousands } from './formats';
 
 export function formatMontant(amount: number | null | undefined): string {
@@ -27,5 +27,5 @@ export function saisieMontant(text: string): string {
 export function ajouterArrondi(amount: number, adjustment: number): number {
   const base = toNumber(amount);
   const added = toNumber(adjustment);
-  return base > 0.005 ? base + Math.round(added) : Math.max(0, Math.round(base + added));
+  return exceeds(base, 0) ? base + Math.round(added) : Math.max(0, Math.round(base + added));
 }

@@ -3,8 +3,8 @@
  * what empties it; a reload of the application empties them all.
  */
 
-/** `finDeSession`: the next user must not see it. `isOther`: it may outlive the user, but not the business. */
-export type ClearedWhen = 'finDeSession' | 'autreServeur';
+/** `sessionEnd`: the next user must not see it. `otherServer`: it may outlive the user, but not the business. */
+export type ClearedWhen = 'sessionEnd' | 'otherServer';
 
 export interface PageCache<T> {
   /** What was kept, or undefined. */
@@ -45,7 +45,7 @@ export function pageCache<T>(name: string, clearedWhen: ClearedWhen): PageCache<
 /** The end of a session empties the caches of the user; another server computer empties them all. */
 export function clearCaches(event: ClearedWhen): void {
   for (const { clearedWhen, clear } of registry.values()) {
-    if (event === 'autreServeur' || clearedWhen === event) clear();
+    if (event === 'otherServer' || clearedWhen === event) clear();
   }
 }
 

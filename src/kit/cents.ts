@@ -11,4 +11,9 @@ export function toNumber(value: unknown): number {
 }
 
 /** Whether two amounts are the same to the cent. Sums of amounts carry crumbs below it. */
-export const sameAmount = (a: number, b: number): boolean => Math.abs(a - b) < 0.005;
+export const sameAmount = (a: number, b: number): boolean => Math.abs(a - b) < HALF_A_CENT;
+
+/** Whether `a` is more than `b`, crumbs aside. */
+export const exceeds = (a: number, b: number): boolean => a - b > HALF_A_CENT;
+
+const HALF_A_CENT = 0.005;

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ErreurApi } from '../link/errors';
 import {
+  checkReferences,
   confirmerSuppression,
-  controlerReferences,
   deleteRecord,
   mentions,
   type Reference,
@@ -45,7 +45,7 @@ const REFERENCES: Reference[] = [
     many: (n: string) => `${n} ${table}`,
   })),
 ];
-const check = () => controlerReferences(REFERENCES, { entity: 'client', id: 'C1' });
+const check = () => checkReferences(REFERENCES, { entity: 'client', id: 'C1' });
 
 test('what refers to a record is named in its order, and counted where it can be', async () => {
   expect(await check()).toEqual({ ok: true });

@@ -31,7 +31,7 @@ export interface Reference {
 export const mentions = (id: string) => ({ lines: { $like: `%"${id}"%` } });
 
 /** Looks for all references at once, and names those found in the order of the list. */
-export async function controlerReferences(
+export async function checkReferences(
   references: readonly Reference[],
   reported?: { entity: string; id: string },
 ): Promise<ResultatControle> {

@@ -1,4 +1,4 @@
-/**
+/*
  * Days as "YYYY-MM-DD"; an empty text where there is no readable day. Records say for each field whether it holds the
  * phone's day or the day in UTC.
  */

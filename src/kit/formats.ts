@@ -1,6 +1,5 @@
+/* How every page writes amounts, numbers and dates. The outputs hold no words, so no language changes them. */
 import { toNumber } from './cents';
-
-/** How every page writes amounts, numbers and dates. The outputs hold no words, so no language changes them. */
 
 type MaybeNumber = number | null | undefined;
 type DateText = string | null | undefined;

@@ -1,3 +1,4 @@
+/* The pages of the gallery that show what a form, a detail page and a read are made of, each piece in its states. */
 import { type ReactNode, useState } from 'react';
 import { AmountInput } from './AmountInput';
 import { BandeauAvis, type FormNotice } from './BandeauAvis';
@@ -21,8 +22,6 @@ import { SearchField } from './SearchField';
 import { TabBar } from './TabBar';
 import { ToggleField } from './ToggleField';
 import { useRead } from './useRead';
-
-/** The pages of the gallery that show what a form, a detail page and a read are made of, each piece in its states. */
 
 const LONG_NAME = 'Grossiste Volatsara & Fils — dépôt annexe du marché couvert';
 

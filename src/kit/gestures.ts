@@ -252,7 +252,8 @@ export function usePullToRefresh(target: RefObject<HTMLElement | null>, onRefres
     };
     const move = (e: globalThis.TouchEvent) => {
       const finger = e.touches[0];
-      if (!finger) return;
+      // A card inside the list is being pulled aside.
+      if (!finger || e.defaultPrevented) return;
       const dy = finger.clientY - startY;
       if (dy <= 0) {
         if (distance > 0) setState(IDLE);

@@ -70,6 +70,17 @@ test('a closed sheet still leads on, whatever sheet is open by then', async () =
   expect(path()).toBe('#/clients');
 });
 
+test('a button that closes its own sheet leads on', async () => {
+  await show(sheet('Paiement', <Part name="sheet" />));
+  await settled();
+  await act(async () => {
+    parts.sheet!('/clients');
+    await show();
+  });
+  await settled();
+  expect(path()).toBe('#/clients');
+});
+
 test('a page steps back from under its open sheets', async () => {
   await show(
     <>

@@ -1,4 +1,4 @@
-/** Whole quantities as they are counted up and down; the empty text counts as 0. */
+/* Whole quantities as they are counted up and down; the empty text counts as 0. */
 
 type Quantity = number | '';
 

@@ -1,18 +1,11 @@
 /** Fields of server records that arrive in more than one form. */
+import { safely } from '../link/safely';
 
 /** A list, or the JSON text of one, without the nulls of damaged rows; anything else is an empty list. */
 export function parseList<T = unknown>(value: unknown): T[] {
-  const list = typeof value === 'string' ? parseJson(value) : value;
+  const list = typeof value === 'string' ? safely(() => JSON.parse(value)) : value;
   if (!Array.isArray(list)) return [];
   return list.includes(null) ? list.filter((entry) => entry !== null) : list;
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 /** The records among the elements of a list; anything but a list holds none. */

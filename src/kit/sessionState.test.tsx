@@ -72,23 +72,23 @@ test('a search text is kept until it is cleared; storage that refuses stops noth
 });
 
 test('a cache is emptied on its own event, and a late answer does not fill it again', async () => {
-  const slips = pageCache<string>('test.bordereaux', 'finDeSession');
-  const families = pageCache<string>('test.familles', 'autreServeur');
+  const slips = pageCache<string>('test.bordereaux', 'sessionEnd');
+  const families = pageCache<string>('test.familles', 'otherServer');
   slips.write('a');
   let respond = (_value: string) => {};
   const reading = slips.keep(new Promise((resolve) => (respond = resolve)));
   await families.keep(Promise.resolve('b'));
 
-  clearCaches('finDeSession');
+  clearCaches('sessionEnd');
   respond('ancien');
   expect(await reading).toBe('ancien');
   expect([slips.read(), families.read()]).toEqual([undefined, 'b']);
-  clearCaches('autreServeur');
+  clearCaches('otherServer');
   expect(families.read()).toBeUndefined();
 });
 
 test('of two overlapping reads a cache keeps the later one, in whatever order they end', async () => {
-  const cache = pageCache<string>('test.caisses', 'finDeSession');
+  const cache = pageCache<string>('test.caisses', 'sessionEnd');
   let respond = (_value: string) => {};
   const slow = cache.keep(new Promise((resolve) => (respond = resolve)));
   await cache.keep(Promise.resolve('new'));

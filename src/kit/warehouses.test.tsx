@@ -36,7 +36,7 @@ const bar = () => document.querySelector('.warehouse');
 beforeEach(() => {
   phone = createPhone();
   installPlatform(phone.platform);
-  clearCaches('autreServeur');
+  clearCaches('otherServer');
   apiRequest.mockReset();
   apiRequest.mockResolvedValue(LIST);
   root = createRoot(document.body.appendChild(document.createElement('div')));

@@ -39,7 +39,7 @@ export interface WarehouseState {
   changeWarehouse: () => void;
 }
 
-const warehouses = pageCache<Warehouse[]>('entrepots', 'autreServeur');
+const warehouses = pageCache<Warehouse[]>('entrepots', 'otherServer');
 const NONE: Warehouse[] = [];
 
 export function useWarehouse(): WarehouseState {

@@ -11,7 +11,7 @@ import { ErreurLiaison, messageOf, type Route } from './errors';
 import {
   etatWifi,
   marquerWifiOk,
-  noterEchecRelai,
+  noteRelayFailure,
   noterEchecWifi,
   raisonWifi,
   relaiAutorise,
@@ -214,7 +214,7 @@ export async function envoyerParRelai(
     try {
       await relay.connect();
     } catch (error) {
-      noterEchecRelai();
+      noteRelayFailure();
       throw relayError(error, 'RELAI_CONNEXION', false);
     }
   }

@@ -168,13 +168,13 @@ test('a configuration that the user forgets is remembered as forgotten, and the 
   await link.sonderAdresses('declencheur');
   link.reglerChemin('wifi');
   link.oublierWifiLocal({ parLaPersonne: true });
-  expect(link.readWifiOublie()).toBe(wifiConfig().empreinte);
+  expect(link.readForgottenWifi()).toBe(wifiConfig().empreinte);
   expect(link.etatLiaison()).toMatchObject({ reglage: 'auto', wifi: 'absent' });
   expect(link.etatWifi()).toBe('inconnu');
   expect(await link.reverifierWifi()).toBe('inconnu');
   link.enregistrerWifiLocal(wifiConfig());
   link.oublierWifiLocal();
-  expect(link.readWifiOublie()).toBeNull();
+  expect(link.readForgottenWifi()).toBeNull();
 });
 
 test('the user asks for the link: the Wi-Fi first, the relay where it may serve', async () => {

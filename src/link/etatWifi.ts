@@ -16,7 +16,7 @@ import {
   clearWifiLocal,
   ecrireChemin,
   effacerWifiOublie,
-  keepWifiOublie,
+  keepForgottenWifi,
   lireChemin,
   lireWifiLocal,
   type RouteSetting,
@@ -155,7 +155,7 @@ export function noterEchecWifi(code: string): boolean {
 }
 
 /** No address answered a probe as it should. Without a conclusion, the state stays as it was. */
-export function noterSondePerdue(conclusion?: { state: WifiState; code: string }): void {
+export function noteLostProbe(conclusion?: { state: WifiState; code: string }): void {
   known = { ...known, dernierContact: platform.now() };
   if (!conclusion) return;
   known = { ...known, serveurLent: conclusion.code === 'DELAI' };
@@ -163,7 +163,7 @@ export function noterSondePerdue(conclusion?: { state: WifiState; code: string }
 }
 
 /** The server computer told how its door for phones stands. */
-export function noterInfoWifi(code: DoorCode): void {
+export function noteWifiInfo(code: DoorCode): void {
   doorCode = code;
   const refusesPhones = code === 'DESACTIVE' || code === 'SERVEUR_ANCIEN';
   if (refusesPhones && lireWifiLocal()) changerEtatWifi('desactive', code);
@@ -178,11 +178,11 @@ export function confirmerEmpreintesEtrangeres(reference: string): void {
 }
 
 /** A request found the relay closed and could not open it. */
-export function noterEchecRelai(): void {
+export function noteRelayFailure(): void {
   relayFailedAt = platform.now();
 }
 
-export function noterRelai(connected: boolean): void {
+export function noteRelay(connected: boolean): void {
   if (connected) relayFailedAt = 0;
   notifierLiaison();
 }
@@ -198,7 +198,7 @@ export function resetWifi(): void {
 export function oublierWifiLocal({ parLaPersonne = false } = {}): void {
   const config = lireWifiLocal();
   clearWifiLocal();
-  if (parLaPersonne && config) keepWifiOublie(config.empreinte);
+  if (parLaPersonne && config) keepForgottenWifi(config.empreinte);
   else effacerWifiOublie();
   if (lireChemin() === 'wifi') ecrireChemin('auto');
   forgetCertificates();

@@ -8,7 +8,7 @@ import { safely } from './safely';
 export const PREFIXE_MARQUE_ECRITURE = 'zuvi.mobile.ecriture.';
 
 /** The pending orders, which the pages of orders keep in this storage too. */
-export const PREFIXE_BON_EN_ATTENTE = 'zuvi.mobile.order.pending';
+export const PENDING_ORDER_PREFIX = 'zuvi.mobile.order.pending';
 
 /** A marker older than this is forgotten: 12 h. */
 export const DUREE_MARQUE_ECRITURE = 43_200_000;
@@ -75,7 +75,7 @@ export const isHalfDone = ({ etapes, extra }: { etapes?: unknown; extra?: { requ
 
 /** The phone is handed over: nothing of its writes remains. */
 export const forgetAllMarkers = () =>
-  [...markerKeys(), ...markerKeys(PREFIXE_BON_EN_ATTENTE)].forEach(effacerMarqueEcriture);
+  [...markerKeys(), ...markerKeys(PENDING_ORDER_PREFIX)].forEach(effacerMarqueEcriture);
 
 function markerKeys(prefix = PREFIXE_MARQUE_ECRITURE): string[] {
   const all = [

@@ -66,7 +66,7 @@ describe('what the server computer says of its Wi-Fi', () => {
     link.appliquerInfoReseau(INFO);
     expect(link.lireWifiLocal()).toBeNull();
     link.appliquerInfoReseau({ ...INFO, lanTlsSha256: OTHER_CERTIFICATE });
-    expect([link.lireWifiLocal()?.empreinte, link.readWifiOublie()]).toEqual([OTHER_CERTIFICATE, null]);
+    expect([link.lireWifiLocal()?.empreinte, link.readForgottenWifi()]).toEqual([OTHER_CERTIFICATE, null]);
   });
 
   test('settles a doubt about a certificate', async () => {

@@ -8,7 +8,7 @@ import {
   type EtatLiaison,
   etatLiaison,
   etatWifi,
-  noterInfoWifi,
+  noteWifiInfo,
   onEtatLiaison,
   raisonWifi,
   resetWifi,
@@ -30,7 +30,7 @@ import {
   lireWifiLocal,
   MAX_ADRESSES_WIFI,
   normaliserEmpreinte,
-  readWifiOublie,
+  readForgottenWifi,
 } from './wifiLocal';
 import { sonderSiUtile } from './wifiProbes';
 import { messageErreurWifi, msgInternetOnly, msgWifiNotSetUp } from './wifiTexts';
@@ -88,7 +88,7 @@ export function appliquerInfoReseau(received: unknown): void {
   if (!info || !pontLanPresent()) return;
   const config = lireWifiLocal();
   const door = doorCodeOf(info);
-  noterInfoWifi(door);
+  noteWifiInfo(door);
   // Its door is closed: whoever shows another certificate there is another device.
   if (door === 'PORT_FERME' && config && etatWifi() === 'empreinte') confirmerEmpreintesEtrangeres(config.empreinte);
   if (door !== 'OK') return;
@@ -97,7 +97,7 @@ export function appliquerInfoReseau(received: unknown): void {
   const port = info.lanHttpsPort;
   const ips = Array.isArray(info.ips) ? [...new Set(info.ips.filter(estIpv4Privee))] : [];
   if (!empreinte || !isPort(port) || ips.length === 0) return;
-  if (!config && readWifiOublie() === empreinte) return;
+  if (!config && readForgottenWifi() === empreinte) return;
   effacerWifiOublie();
   const adresse = ips.find((ip) => ip === config?.adresse) ?? null;
   const first = ips.slice(0, MAX_ADRESSES_WIFI);

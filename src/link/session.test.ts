@@ -1,7 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 import { installPlatform } from './platform';
-import { clearSession, currentUser, getMachineId, modeleTelephone, openSession, setWarehouseId } from './session';
+import {
+  clearSession,
+  currentUser,
+  getMachineId,
+  modeleTelephone,
+  openSession,
+  setWarehouseId,
+  tokenAge,
+} from './session';
 
 let phone: TestPhone;
 beforeEach(() => {
@@ -56,6 +64,14 @@ test('a session ends with one notice, and leaves the pairing and the machine id'
     'zuvi.mobile.pairingToken': 'pairing',
     'zuvi.mobile.machineId': machineId,
   });
+});
+
+test('no clock that was set back makes a token old', () => {
+  openSession(user('awa'), 'access');
+  phone.jump(60_000);
+  expect(tokenAge()).toBe(60_000);
+  phone.jump(-86_400_000);
+  expect(tokenAge()).toBe(0);
 });
 
 test('a damaged machine id counts as none', () => {

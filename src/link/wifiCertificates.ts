@@ -1,4 +1,4 @@
-/**
+/*
  * Certificates met at the server computer's addresses that are not the one the phone was set up with. A new certificate
  * of the server computer looks the same as another device at its old address: each is a suspect until somebody knows.
  */

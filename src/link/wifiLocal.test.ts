@@ -8,11 +8,11 @@ import {
   codeDeControle,
   ecrireChemin,
   enregistrerWifiLocal,
-  keepWifiOublie,
+  keepForgottenWifi,
   lireChemin,
   lireWifiLocal,
   parseAdresseWifi,
-  readWifiOublie,
+  readForgottenWifi,
 } from './wifiLocal';
 import { msgInvalidAddress, msgPublicAddress } from './wifiTexts';
 
@@ -69,11 +69,11 @@ test('only a valid configuration is stored, and only a valid one is read', () =>
 });
 
 test('a configuration set up by hand ends the memory of a forgotten one', () => {
-  keepWifiOublie(CERTIFICATE);
+  keepForgottenWifi(CERTIFICATE);
   enregistrerWifiLocal(wifiConfig({ source: 'serveur' }));
-  expect(readWifiOublie()).toBe(CERTIFICATE);
+  expect(readForgottenWifi()).toBe(CERTIFICATE);
   enregistrerWifiLocal(wifiConfig());
-  expect(readWifiOublie()).toBeNull();
+  expect(readForgottenWifi()).toBeNull();
 });
 
 test('a phone that refuses its storage has no configuration and chooses its road by itself', () => {

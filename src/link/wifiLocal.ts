@@ -45,12 +45,12 @@ export const wifiLocalConfigure = (): boolean => lireWifiLocal() !== null;
 export const clearWifiLocal = (): void => write(STORAGE_KEYS.wifi, null);
 
 /** The certificate of a configuration that the user chose to forget: it is not set up again by itself. */
-export function readWifiOublie(): string | null {
+export function readForgottenWifi(): string | null {
   const fingerprint = read(STORAGE_KEYS.forgottenWifi);
   return isFingerprint(fingerprint) ? fingerprint : null;
 }
 
-export const keepWifiOublie = (fingerprint: string): void => write(STORAGE_KEYS.forgottenWifi, fingerprint);
+export const keepForgottenWifi = (fingerprint: string): void => write(STORAGE_KEYS.forgottenWifi, fingerprint);
 export const effacerWifiOublie = (): void => write(STORAGE_KEYS.forgottenWifi, null);
 
 export function lireChemin(): RouteSetting {

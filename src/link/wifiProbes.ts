@@ -3,8 +3,8 @@ import {
   etatWifi,
   lenteurToleree,
   marquerWifiOk,
-  noterRelai,
-  noterSondePerdue,
+  noteLostProbe,
+  noteRelay,
   notifierLiaison,
   relaiAutorise,
   resetWifi,
@@ -51,7 +51,7 @@ export function watchWifi(): Stop {
     }),
     platform.onConnection(sonderSiUtile),
     onReseauWifi(sonderSiUtile),
-    onRelayConnectionChange(noterRelai),
+    onRelayConnectionChange(noteRelay),
   ];
   sonderSiUtile();
   return () => {
@@ -147,12 +147,12 @@ async function probe(probed: WifiLocalConfig, reason: ProbeReason): Promise<Wifi
   const isForeign = (fingerprint: string) => estEmpreinteEtrangere(config.empreinte, fingerprint);
   const conclusion = classifyAnswers(answers, isForeign);
   if (!conclusion || (reason === 'verification' && isFirstMiss())) {
-    noterSondePerdue();
+    noteLostProbe();
     return conclusion?.state ?? etatWifi();
   }
   if (conclusion.code === 'DELAI') prefer(config, slowAddresses(answers));
   for (const fingerprint of unknownCertificates(answers, isForeign)) noterEmpreinteSuspecte(fingerprint);
-  noterSondePerdue(conclusion);
+  noteLostProbe(conclusion);
   return conclusion.state;
 }
 

@@ -23,7 +23,7 @@ import {
   unitesEffectives,
 } from './colisDeVente';
 import { FoldButton } from './FoldButton';
-import type { EtatColis } from './orderCatalogue';
+import type { ColisState } from './orderCatalogue';
 import { PackageChips } from './PackageChips';
 import { type PrixResolu, prixRemise } from './prices';
 
@@ -39,7 +39,7 @@ export interface AjoutArticleSheetProps {
   stockBreakdown: ProductStock['others'];
   /** Null is the single unit. */
   onAdd: (quantity: number, packaging: ProductPackaging | null) => void;
-  colisEtat: EtatColis['etat'];
+  colisEtat: ColisState['etat'];
   colisErreur: string | null;
   onReessayerColis: () => void;
 }

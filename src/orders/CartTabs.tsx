@@ -4,7 +4,7 @@ import { Icon } from '../kit/icons';
 import { Name, Num } from '../kit/Num';
 import { TabBar } from '../kit/TabBar';
 import type { Cart } from './cart';
-import type { ColisParProduit } from './colisDeVente';
+import type { ColisByProduct } from './colisDeVente';
 import { LigneSaisie } from './LigneSaisie';
 import type { OrderEntry } from './orderEntry';
 import type { DocumentLine } from './orderRecord';
@@ -17,7 +17,7 @@ interface CartTabsProps {
   entry: OrderEntry;
   cart: Cart;
   hasClient: boolean;
-  packagings: ColisParProduit;
+  packagings: ColisByProduct;
   deposits: readonly DocumentLine[];
   onPickClient: () => void;
   onEditQty: (line: DocumentLine) => void;

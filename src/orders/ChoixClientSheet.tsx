@@ -3,7 +3,7 @@ import type { Client } from '../customers/clientRecord';
 import { BottomSheet } from '../kit/BottomSheet';
 import { EmptyState } from '../kit/EmptyState';
 import { Icon } from '../kit/icons';
-import { type ListPlace, LongList } from '../kit/LongList';
+import { LongList } from '../kit/LongList';
 import { Note, NoteButton } from '../kit/Note';
 import { OptionRow } from '../kit/PickerSheet';
 import { SearchField } from '../kit/SearchField';
@@ -23,9 +23,6 @@ export interface ChoixClientSheetProps {
   erreur?: string | null;
   onRecharger?: () => void;
 }
-
-/** Each search begins with the first customer that it finds. */
-const FROM_TOP: ListPlace = { read: () => 0, write() {} };
 
 /** Whose order it is. */
 export function ChoixClientSheet({
@@ -76,7 +73,7 @@ export function ChoixClientSheet({
         <p className="picker__none">{search ? 'Aucun client trouvé' : 'Aucun client'}</p>
       )}
       <div role="listbox" aria-label="Choisir un client">
-        <LongList key={search} items={clients} heightPx={57} place={FROM_TOP}>
+        <LongList items={clients} of={search} heightPx={57}>
           {({ id, name, phone }) => (
             <OptionRow
               key={id}

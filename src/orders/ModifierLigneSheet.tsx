@@ -9,7 +9,7 @@ import type { ProductPackaging } from '../products/productRecord';
 import { BadgeTarifLigne, ChoixTarifLigne } from './ChoixTarifLigne';
 import { colisSelectionnables, trouverColis } from './colisDeVente';
 import { type LineEditInput, lineEdit } from './lineEdit';
-import { type TarifChoisi, tarifDeLigne } from './lineTariffs';
+import { type ChosenTariff, tarifDeLigne } from './lineTariffs';
 import { PackageChips } from './PackageChips';
 
 export interface ModifierLigneSheetProps
@@ -20,7 +20,7 @@ export interface ModifierLigneSheetProps
   open: boolean;
   onClose: () => void;
   /** An absent package or tariff is unchanged; null is the single unit. */
-  onSave: (quantity: number, packaging: ProductPackaging | null | undefined, tariff: TarifChoisi | undefined) => void;
+  onSave: (quantity: number, packaging: ProductPackaging | null | undefined, tariff: ChosenTariff | undefined) => void;
   onRemove: () => void;
   /** The user came to change the quantity. */
   focusQuantite?: boolean;

@@ -1,8 +1,8 @@
 /** What can be done to the goods of an order, each time from one cart to the next. */
 import { remembered } from '../kit/remembered';
 import type { Product, ProductPackaging } from '../products/productRecord';
-import { type ColisParProduit, trouverColis } from './colisDeVente';
-import { categorieDeLigne, type TarifChoisi, tarifDeLigne } from './lineTariffs';
+import { type ColisByProduct, trouverColis } from './colisDeVente';
+import { type ChosenTariff, categorieDeLigne, tarifDeLigne } from './lineTariffs';
 import type { DocumentLine } from './orderRecord';
 import { type PrixParCategorie, prixEffectif } from './prices';
 
@@ -12,7 +12,7 @@ export type Cart = readonly DocumentLine[];
 export interface Pricing {
   categoryId: string | null | undefined;
   prices: PrixParCategorie;
-  packagings: ColisParProduit;
+  packagings: ColisByProduct;
   products: readonly Product[];
 }
 
@@ -65,7 +65,7 @@ export function appliquerLigneModifiee(
   lineId: string | undefined,
   quantity: number,
   chosen: ProductPackaging | null | undefined,
-  tariff: TarifChoisi | undefined,
+  tariff: ChosenTariff | undefined,
   pricing: Pricing,
 ): EditedCart {
   const line = cart.find(({ id }) => id === lineId);
@@ -113,7 +113,7 @@ export function appliquerTarifClient(
   line: DocumentLine,
   categoryId: string | null | undefined,
   prices: PrixParCategorie,
-  packagings: ColisParProduit,
+  packagings: ColisByProduct,
   products: readonly Product[],
   mode: 'garder' | 'remettre',
 ): DocumentLine {
@@ -139,7 +139,7 @@ const msgTariffsReset = (lines: number): string =>
   lines > 1 ? `${lines} lignes remises au tarif du nouveau client` : '1 ligne remise au tarif du nouveau client';
 
 /** Whether the line is sold in a package that no longer exists. Ask only once the packages have been read. */
-export const hasLostPackage = ({ productId, packagingId }: DocumentLine, packagings: ColisParProduit): boolean =>
+export const hasLostPackage = ({ productId, packagingId }: DocumentLine, packagings: ColisByProduct): boolean =>
   Boolean(packagingId) && !trouverColis(packagings.get(productId ?? ''), packagingId);
 
 // ---------- Lines ----------

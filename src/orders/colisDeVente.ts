@@ -5,12 +5,12 @@ import type { ProductPackaging } from '../products/productRecord';
 import { colisDefautEnVente, estPlusVendu } from '../products/salePackageStates';
 
 /** By product id. A product without packages has no entry. */
-export type ColisParProduit = ReadonlyMap<string, readonly ProductPackaging[]>;
+export type ColisByProduct = ReadonlyMap<string, readonly ProductPackaging[]>;
 
 type Packagings = readonly ProductPackaging[] | undefined;
 
 /** Reads the packages of all products, each product's in their order. */
-export async function chargerColisDeVente(request: (path: string) => Promise<unknown>): Promise<ColisParProduit> {
+export async function chargerColisDeVente(request: (path: string) => Promise<unknown>): Promise<ColisByProduct> {
   const rows = await request('/product_packagings');
   if (!Array.isArray(rows)) throw new Error(UNREADABLE_ANSWER);
   const byProduct = new Map<string, ProductPackaging[]>();

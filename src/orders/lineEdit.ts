@@ -5,11 +5,11 @@ import type { ProductPackaging } from '../products/productRecord';
 import { trouverColis } from './colisDeVente';
 import {
   type ChoixTarif,
+  type ChosenTariff,
+  chosenTariff,
   colisIndisponiblePourTarif,
   type EtatTarifs,
   keyOf,
-  type TarifChoisi,
-  tarifChoisi,
   tarifDeLigne,
   tariffChange,
   withOwnPrice,
@@ -52,7 +52,7 @@ export interface LineEdit {
   result: {
     quantity: number;
     packaging: ProductPackaging | null | undefined;
-    tariff: TarifChoisi | undefined;
+    tariff: ChosenTariff | undefined;
   } | null;
 }
 
@@ -93,6 +93,6 @@ export function lineEdit(input: LineEditInput): LineEdit {
     result:
       isBlocked || !isValid
         ? null
-        : { quantity, packaging: isRepacked ? packaging : undefined, tariff: change && tarifChoisi(change) },
+        : { quantity, packaging: isRepacked ? packaging : undefined, tariff: change && chosenTariff(change) },
   };
 }

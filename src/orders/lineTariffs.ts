@@ -7,9 +7,9 @@ import type { DocumentLine } from './orderRecord';
 import { hasOwnPrice, type PrixParCategorie, type PrixResolu, prixEffectif } from './prices';
 
 /** How far the tariffs that lines may have are read. */
-export type EtatTarifs = { etat: 'repos' | 'lecture' } | TarifsLus | { etat: 'erreur'; erreur: string };
+export type EtatTarifs = { etat: 'repos' | 'lecture' } | TariffsRead | { etat: 'erreur'; erreur: string };
 
-export interface TarifsLus {
+export interface TariffsRead {
   etat: 'ok';
   /** All tariffs in their order, deleted ones included. */
   categories: readonly LineCategory[];
@@ -27,7 +27,7 @@ interface LineCategory {
 }
 
 /** What the user chose for a line: a tariff, or back to the customer's. */
-export interface TarifChoisi {
+export interface ChosenTariff {
   categoryId: string | null;
   name: string | null;
 }
@@ -53,11 +53,11 @@ export interface ChoixTarif {
 // ---------- The tariffs as they are read ----------
 
 /** From the list of tariffs and the record of the active warehouse; no record when the server computer has none. */
-export function lireTarifs(
+export function readTariffs(
   categories: unknown,
   warehouseId: string | null,
   warehouse: { allowedPricingCategoryIds?: unknown } | null,
-): TarifsLus {
+): TariffsRead {
   if (!Array.isArray(categories)) throw new Error(UNREADABLE_ANSWER);
   const allowed = parseList(warehouse?.allowedPricingCategoryIds).map(trim).filter(Boolean);
   const entrepot = warehouse ? 'connu' : warehouseId ? 'inconnu' : 'absent';
@@ -89,7 +89,7 @@ export const tarifDeLigne = (line: DocumentLine): string | null => trim(line.lin
 export function categorieDeLigne(
   line: DocumentLine,
   clientCategoryId: string | null | undefined,
-  choice?: TarifChoisi,
+  choice?: ChosenTariff,
 ): { categoryId: string | null; marque: string | null } {
   const marque = choice ? trim(choice.categoryId) || null : tarifDeLigne(line);
   return { marque, categoryId: marque ?? (trim(clientCategoryId) || null) };
@@ -149,7 +149,7 @@ export function choixTarifsLigne(
 }
 
 export interface TariffContext {
-  tarifs: TarifsLus;
+  tarifs: TariffsRead;
   /** The line's product as it was read last. */
   product: Product;
   /** The customer's tariff. */
@@ -176,12 +176,12 @@ export function tariffChange(choices: readonly ChoixTarif[], key: string, line: 
   const choice = choices.find(({ cle }) => cle === key);
   if (!choice || choice.nonPropose) return undefined;
   const own = tarifDeLigne(line);
-  const isOther = tarifChoisi(choice).categoryId !== own;
+  const isOther = chosenTariff(choice).categoryId !== own;
   return isOther || (own && !memeTarif(choice, line)) ? choice : undefined;
 }
 
 /** The choice as the line takes it: one for the customer's tariff leaves the line without one of its own. */
-export const tarifChoisi = ({ estClient, categoryId, name }: ChoixTarif): TarifChoisi =>
+export const chosenTariff = ({ estClient, categoryId, name }: ChoixTarif): ChosenTariff =>
   estClient ? { categoryId: null, name: null } : { categoryId, name };
 
 /** Whether the choice would leave the line's price as it is. */

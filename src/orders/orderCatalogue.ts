@@ -18,8 +18,8 @@ import type {
   WarehouseStockRow,
 } from '../products/productRecord';
 import { type ProductStocks, productStocks } from '../products/stockEntrepot';
-import { type ColisParProduit, chargerColisDeVente } from './colisDeVente';
-import { type EtatTarifs, lireTarifs } from './lineTariffs';
+import { type ColisByProduct, chargerColisDeVente } from './colisDeVente';
+import { type EtatTarifs, readTariffs } from './lineTariffs';
 import type { ReferencesIllisibles } from './orderChecks';
 import { NO_PRICES, type PrixParCategorie, prixParCategorie } from './prices';
 import { CHEMINS_REFERENCES, type References, reasonOfFailure, referencesById, UNEXPECTED_ANSWER } from './references';
@@ -37,15 +37,15 @@ export interface Catalogue {
   /** The server computer has refused an order with these prices: they are read again where they are needed next. */
   pricesStale: boolean;
   pricesReading: boolean;
-  packagings: ColisParProduit;
-  colis: EtatColis;
+  packagings: ColisByProduct;
+  colis: ColisState;
   tarifs: EtatTarifs;
   stocks: ProductStocks;
   stockError: string | null;
 }
 
 /** How far the sales packages are read. A list that was read stays in use when a later read fails. */
-export type EtatColis =
+export type ColisState =
   | { etat: 'lecture' }
   | { etat: 'ok'; luA: number; erreurRelecture: string | null }
   | { etat: 'erreur'; erreur: string };
@@ -92,11 +92,11 @@ export function createOrderCatalogue(warehouseId: string | null, onLoaded: () =>
     const { colis } = read();
     return { colis: colis.etat === 'ok' ? { ...colis, erreurRelecture: erreur } : { etat: 'erreur', erreur } };
   };
-  const withColis = (packagings: ColisParProduit): Partial<Catalogue> => ({
+  const withColis = (packagings: ColisByProduct): Partial<Catalogue> => ({
     packagings,
     colis: { etat: 'ok', luA: platform.now(), erreurRelecture: null },
   });
-  const colisChanges = (packagings: Outcome<ColisParProduit>): Partial<Catalogue> =>
+  const colisChanges = (packagings: Outcome<ColisByProduct>): Partial<Catalogue> =>
     'value' in packagings ? withColis(packagings.value) : withoutColis(texteErreurLecture(packagings.error));
 
   async function chargerCatalogueBon(): Promise<void> {
@@ -167,7 +167,7 @@ export function createOrderCatalogue(warehouseId: string | null, onLoaded: () =>
         apiRequest('/pricing_categories?includeDeleted=true'),
         warehouseId ? readWarehouse(warehouseId) : null,
       ]);
-      tarifs = lireTarifs(categories, warehouseId, warehouse);
+      tarifs = readTariffs(categories, warehouseId, warehouse);
     } catch (error) {
       tarifs = { etat: 'erreur', erreur: texteErreurLecture(error) };
     }

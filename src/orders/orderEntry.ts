@@ -17,7 +17,7 @@ import {
   setQuantity,
 } from './cart';
 import { colisPerime } from './colisDeVente';
-import type { TarifChoisi } from './lineTariffs';
+import type { ChosenTariff } from './lineTariffs';
 import { createOrderCatalogue, type OrderCatalogue } from './orderCatalogue';
 import { createLineIds, type LineIds } from './orderRecord';
 import { type ClientEncours, lireEncoursClient } from './outstanding';
@@ -28,13 +28,13 @@ export interface Entered {
   client: Client | null;
   /** The goods, in the order in which they were added. */
   cart: Cart;
-  encours: EtatEncours;
+  encours: EncoursState;
   /** How many lines have lost their own tariff to another customer, in words. */
   tariffNotice: string | null;
 }
 
 /** What the chosen customer owes. */
-export type EtatEncours =
+export type EncoursState =
   { etat: 'lecture' } | { etat: 'ok'; data: ClientEncours } | { etat: 'erreur'; erreur: string };
 
 export interface OrderEntry extends ScreenState<Entered> {
@@ -58,7 +58,7 @@ export interface OrderEntry extends ScreenState<Entered> {
     lineId: string | undefined,
     quantity: number,
     packaging: ProductPackaging | null | undefined,
-    tariff: TarifChoisi | undefined,
+    tariff: ChosenTariff | undefined,
   ): void;
   /** Before articles are chosen: packages that are missing or old, and prices that were refused, are read again. */
   refreshForSearch(): void;
@@ -104,7 +104,7 @@ export function createOrderEntry({ warehouseId, initialClientId, say }: EntryOpt
     if (!client) return;
     const reading = encoursReads.demarrer();
     change({ encours: { etat: 'lecture' } });
-    let encours: EtatEncours;
+    let encours: EncoursState;
     try {
       encours = { etat: 'ok', data: await lireEncoursClient(client.id) };
     } catch (error) {

@@ -11,12 +11,12 @@ import { controleReferences, recalculerConsigneEtFrais, relireAvantEnregistremen
 import type { OrderEntry } from './orderEntry';
 import { orderFigures } from './orderFigures';
 import { buildOrder, orderNumber } from './orderRecord';
-import { TEXTES_ENVOI, texteDejaEnregistre, texteEchec, texteRetrouve } from './orderSaveTexts';
+import { SEND_TEXTS, sayFailure, sayFound, texteDejaEnregistre } from './orderSaveTexts';
 import {
   empreinteBon,
   idBonEnAttente,
-  lireBonEnAttente,
   oublierBonEnAttente,
+  readPendingOrder,
   stockageBonEnAttente,
 } from './pendingOrder';
 import { type EnvoiBon, enregistrerBonIdempotent, lireBon, verifierBonEnAttente } from './sendOrderOnce';
@@ -64,7 +64,7 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     let isOpen = true;
     openEntries++;
     courant = idBonEnAttente(storage);
-    verifierMemeBon = lireBonEnAttente(storage)?.empreinte != null;
+    verifierMemeBon = readPendingOrder(storage)?.empreinte != null;
     if (verifierMemeBon) void checkEarlier(() => isOpen && !isSaveStarted);
     return () => {
       isOpen = false;
@@ -78,7 +78,7 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     verifierMemeBon = false;
     if (earlier.etat === 'absent') return;
     courant = earlier.nouvelId;
-    if (earlier.etat === 'enregistre') say(naming(texteRetrouve(earlier), earlier.id));
+    if (earlier.etat === 'enregistre') say(naming(sayFound(earlier), earlier.id));
   }
 
   function refusal(): string | null {
@@ -135,7 +135,7 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     } catch (error) {
       const failure = error as Partial<ErreurApi>;
       if (press.isOpen()) reactTo(failure);
-      throw new Error(texteEchec(failure));
+      throw new Error(sayFailure(failure));
     }
     if (outcome.etat === 'enregistre') succeed(outcome.id, { client, empreinte }, press);
     else if (press.isLatest() && press.isOpen()) explain(outcome);
@@ -169,7 +169,7 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
   function explain(outcome: Exclude<EnvoiBon, { etat: 'enregistre' }>): void {
     if (outcome.etat === 'abandonne') return;
     if ('nouvelId' in outcome) courant = outcome.nouvelId;
-    if (outcome.etat !== 'deja-enregistre') throw new Error(TEXTES_ENVOI[outcome.etat]);
+    if (outcome.etat !== 'deja-enregistre') throw new Error(SEND_TEXTS[outcome.etat]);
     verifierMemeBon = false;
     throw new Error(naming(texteDejaEnregistre(outcome, outcome.memeBon), outcome.id));
   }

@@ -6,7 +6,7 @@ import type { EnvoiBon } from './sendOrderOnce';
 export const MSG_REPONSE_PERDUE =
   'La réponse du serveur s’est perdue : le bon est peut-être déjà enregistré. Appuyez de nouveau sur « Créer le BC » sans rien changer : le même numéro sera utilisé et le bon ne sera pas créé deux fois. Pour changer le panier, vérifiez d’abord la liste des bons.';
 
-export const TEXTES_ENVOI: Record<Exclude<EnvoiBon['etat'], 'enregistre' | 'deja-enregistre' | 'abandonne'>, string> = {
+export const SEND_TEXTS: Record<Exclude<EnvoiBon['etat'], 'enregistre' | 'deja-enregistre' | 'abandonne'>, string> = {
   'verification-impossible':
     'Un envoi précédent est resté sans réponse et son état n’a pas pu être vérifié (réseau instable). Rien n’a été envoyé. Réessayez dans un instant : ce bon est contrôlé avant tout nouvel envoi.',
   'doublon-non-verifie':
@@ -24,7 +24,7 @@ interface Recorded {
 }
 
 /** The order of an earlier entry was found when the sheet opened. */
-export const texteRetrouve = ({ numero, clientName }: Recorded): string =>
+export const sayFound = ({ numero, clientName }: Recorded): string =>
   clientName
     ? `Votre bon ${numero} de ${clientName}, envoyé plus tôt, est bien enregistré. Vous pouvez l’ouvrir, ou saisir un nouveau bon : il aura son propre numéro.`
     : `Votre bon ${numero}, envoyé plus tôt, est bien enregistré. Vous pouvez l’ouvrir, ou saisir un nouveau bon : il aura son propre numéro.`;
@@ -42,7 +42,7 @@ export function texteDejaEnregistre({ numero, clientName }: Recorded, isSame: bo
 }
 
 /** Of a send that failed. Only after it has left can the order have been recorded. */
-export function texteEchec(failure: Partial<ErreurApi>): string {
+export function sayFailure(failure: Partial<ErreurApi>): string {
   const message = messageOf(failure);
   if (failure.code === COLIS_SUPPRIME && message) return message;
   const isLost = failure.status === 0 || failure.peutEtreEnregistre || /délai|relay|relai|connexion/i.test(message);

@@ -50,7 +50,7 @@ test('an id is bound to one cart; a changed cart gets another, also while the cl
   expect(pending.lierEmpreinte('F1', first, storage)).toBe(first);
   const second = pending.lierEmpreinte('F2', first, storage);
   expect(second).not.toBe(first);
-  expect(pending.lireBonEnAttente(storage)).toMatchObject({ id: second, empreinte: 'F2' });
+  expect(pending.readPendingOrder(storage)).toMatchObject({ id: second, empreinte: 'F2' });
   // The sheet holds an id that the storage no longer has.
   expect([first, second]).not.toContain(pending.lierEmpreinte('F1', first, storage));
 
@@ -68,7 +68,7 @@ test.each([
   ['{"id":"DO1","empreinte":3}', { id: 'DO1', empreinte: null }],
 ])('a stored pending order of %s', (text, expected) => {
   stored = text;
-  expect(pending.lireBonEnAttente(storage)).toEqual(expected);
+  expect(pending.readPendingOrder(storage)).toEqual(expected);
 });
 
 test('the refusal of an id that exists is told from other refusals', () => {
@@ -102,7 +102,7 @@ test.each<[string, Answer, object, boolean]>([
     press: { isLatest: () => true, isOpen: () => true },
   });
   expect(outcome).toMatchObject(expected);
-  expect(pending.lireBonEnAttente(storage)?.id === courant).toBe(keepsId);
+  expect(pending.readPendingOrder(storage)?.id === courant).toBe(keepsId);
 });
 
 const CLIENT: Client = { id: 'C1', name: 'Bar', deliveryFeeMode: 'flat', deliveryZoneId: 'Z', pricingCategoryId: 'T' };

@@ -6,7 +6,7 @@ import {
   DUREE_MARQUE_ECRITURE,
   effacerMarqueEcriture,
   lireMarqueEcriture,
-  PREFIXE_BON_EN_ATTENTE,
+  PENDING_ORDER_PREFIX,
   poserMarqueEcriture,
 } from '../link/markers';
 import { platform } from '../link/platform';
@@ -32,7 +32,7 @@ export interface StockageBonEnAttente {
 /** The storage of the write markers, which also serves while the phone refuses its own. */
 export function stockageBonEnAttente(): StockageBonEnAttente {
   const userId = currentUser()?.id;
-  const key = userId ? `${PREFIXE_BON_EN_ATTENTE}.${userId}` : PREFIXE_BON_EN_ATTENTE;
+  const key = userId ? `${PENDING_ORDER_PREFIX}.${userId}` : PENDING_ORDER_PREFIX;
   return {
     read: () => lireMarqueEcriture(key),
     write: (text, lasts) => poserMarqueEcriture(key, text, lasts),
@@ -51,7 +51,7 @@ export function empreinteBon(clientId: string, cart: readonly DocumentLine[]): s
   return `${clientId}#${items.sort().join(';')}`;
 }
 
-export function lireBonEnAttente(storage: StockageBonEnAttente): BonEnAttente | null {
+export function readPendingOrder(storage: StockageBonEnAttente): BonEnAttente | null {
   try {
     const stored: Partial<Record<keyof BonEnAttente, unknown>> | null = JSON.parse(storage.read() ?? 'null');
     if (typeof stored?.id !== 'string' || !stored.id) return null;
@@ -67,11 +67,11 @@ export function lireBonEnAttente(storage: StockageBonEnAttente): BonEnAttente | 
 
 /** The id of the pending order; a new one when there is none. */
 export const idBonEnAttente = (storage: StockageBonEnAttente): string =>
-  lireBonEnAttente(storage)?.id ?? keep(storage, newId(), null);
+  readPendingOrder(storage)?.id ?? keep(storage, newId(), null);
 
 /** Binds the cart to the id under which it is sent now, and gives that id: a new one for a cart that was changed. */
 export function lierEmpreinte(fingerprint: string, currentId: string, storage: StockageBonEnAttente): string {
-  const stored = lireBonEnAttente(storage);
+  const stored = readPendingOrder(storage);
   const isFree = stored
     ? stored.id === currentId && (stored.empreinte === null || stored.empreinte === fingerprint)
     : currentId !== '';

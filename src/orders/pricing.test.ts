@@ -5,7 +5,7 @@ import {
   categorieDeLigne,
   choixTarifsLigne,
   colisIndisponiblePourTarif,
-  lireTarifs,
+  readTariffs,
   tariffChange,
   withOwnPrice,
 } from './lineTariffs';
@@ -149,7 +149,7 @@ const CATEGORIES = [
 test('the tariffs of a line: what its warehouse allows, after the customer’s own', () => {
   const keys = (allowed: unknown, fields: Partial<DocumentLine> = {}, categoryId: string | null = 'K') => {
     const warehouse = allowed === null ? null : { allowedPricingCategoryIds: allowed };
-    const tarifs = lireTarifs(CATEGORIES, '3', warehouse);
+    const tarifs = readTariffs(CATEGORIES, '3', warehouse);
     const context = { tarifs, product: P1, categoryId, prices: pricing.prices };
     return choixTarifsLigne(line('a', 1, fields), null, context).map(
       ({ cle, nonPropose }) => cle + (nonPropose ? '!' : ''),
@@ -161,12 +161,12 @@ test('the tariffs of a line: what its warehouse allows, after the customer’s o
   expect(keys(['Z'], ownTariff)).toEqual(['client', 'cat:K!', 'cat:Z']);
   expect(keys('', { linePricingCategoryId: 'OLD' })).toEqual(['client', 'cat:OLD!', 'cat:A', 'cat:Z']);
   expect(keys(null)).toEqual(['client']);
-  expect(lireTarifs([], null, null).entrepot + lireTarifs([], '3', null).entrepot).toBe('absentinconnu');
-  expect(() => lireTarifs({}, '3', {})).toThrow('Réponse du serveur illisible');
+  expect(readTariffs([], null, null).entrepot + readTariffs([], '3', null).entrepot).toBe('absentinconnu');
+  expect(() => readTariffs({}, '3', {})).toThrow('Réponse du serveur illisible');
 });
 
 test('a line keeps its price beside the price of today, until another tariff is chosen', () => {
-  const tarifs = lireTarifs(CATEGORIES, '3', {});
+  const tarifs = readTariffs(CATEGORIES, '3', {});
   const choices = (of: DocumentLine) =>
     withOwnPrice(choixTarifsLigne(of, null, { tarifs, product: P1, categoryId: 'Z', prices: pricing.prices }), of);
   const plain = line('a', 1);

@@ -9,8 +9,8 @@ import {
   type BonEnAttente,
   idBonEnAttente,
   lierEmpreinte,
-  lireBonEnAttente,
   oublierBonEnAttente,
+  readPendingOrder,
   type StockageBonEnAttente,
 } from './pendingOrder';
 
@@ -39,7 +39,7 @@ export async function lireBon(id: string): Promise<Order | null> {
 
 // ---------- What became of an earlier send ----------
 
-export type BonVerifie =
+export type CheckedOrder =
   /** Nothing was sent, or the answer is no longer wanted. */
   | { etat: 'aucun' }
   | { etat: 'illisible'; id: string }
@@ -52,8 +52,8 @@ export async function verifierBonEnAttente({
   lireBon,
   storage,
   isWanted = () => true,
-}: Where & { isWanted?: () => boolean }): Promise<BonVerifie> {
-  const sent = lireBonEnAttente(storage);
+}: Where & { isWanted?: () => boolean }): Promise<CheckedOrder> {
+  const sent = readPendingOrder(storage);
   if (!sent?.empreinte) return { etat: 'aucun' };
   const { id, empreinte } = sent;
   // As of the question: its answer may travel longer than the order that it knows nothing about.
@@ -64,7 +64,7 @@ export async function verifierBonEnAttente({
   } catch {
     return { etat: 'illisible', id };
   }
-  const now = lireBonEnAttente(storage);
+  const now = readPendingOrder(storage);
   if (now?.id !== id || now.empreinte !== empreinte || !isWanted()) return { etat: 'aucun' };
   if (order?.id !== id) return { etat: mayArrive ? 'illisible' : 'absent', id };
   const nouvelId = idAfter(id, storage);
@@ -99,7 +99,7 @@ export type EnvoiBon =
   /** Another press has taken over, or the sheet was closed, before anything was sent. */
   | { etat: 'abandonne' };
 
-export interface BonAEnvoyer extends Where {
+export interface OrderToSend extends Where {
   empreinte: string;
   clientId: string;
   /** The id that the entry holds for its next send. */
@@ -112,11 +112,11 @@ export interface BonAEnvoyer extends Where {
 }
 
 /** Refusals other than that of an id that exists pass through; the pending order then stays bound to the cart. */
-export async function enregistrerBonIdempotent(bon: BonAEnvoyer): Promise<EnvoiBon> {
+export async function enregistrerBonIdempotent(bon: OrderToSend): Promise<EnvoiBon> {
   const { empreinte, clientId, verifierMemeBon, lireBon, storage, enregistrer, press } = bon;
   const isWanted = () => press.isLatest() && press.isOpen();
   let { courant } = bon;
-  const stored = lireBonEnAttente(storage);
+  const stored = readPendingOrder(storage);
   if (stored?.empreinte && (stored.empreinte !== empreinte || verifierMemeBon)) {
     const earlier = await verifierBonEnAttente({ lireBon, storage, isWanted });
     if (!isWanted()) return { etat: 'abandonne' };
@@ -152,6 +152,6 @@ export function estCollisionIdBon(failure: unknown): boolean {
 
 /** The order with this id is settled: the next one has an id of its own. */
 function idAfter(id: string, storage: StockageBonEnAttente): string {
-  if (lireBonEnAttente(storage)?.id === id) oublierBonEnAttente(storage);
+  if (readPendingOrder(storage)?.id === id) oublierBonEnAttente(storage);
   return idBonEnAttente(storage);
 }

@@ -19,7 +19,7 @@ import { depassementsPlafonds, titreDepassement } from './ceilingWarnings';
 import { chargerColisDeVente, trouverColis } from './colisDeVente';
 import { fraisLivraison } from './deliveryFee';
 import { lignesConsigne } from './deposits';
-import { choixTarifsLigne, lireTarifs, tarifChoisi } from './lineTariffs';
+import { choixTarifsLigne, chosenTariff, readTariffs } from './lineTariffs';
 import { recalculerConsigneEtFrais } from './orderChecks';
 import { buildOrder, createLineIds, depositTotal, orderTotals } from './orderRecord';
 import { prixParCategorie } from './prices';
@@ -114,11 +114,11 @@ test('another customer gets his own prices, but no price for a package that is g
   const alive = PACKAGINGS.map((packaging) => ({ ...packaging, deletedAt: null }));
   pricing = { ...pricing, packagings: await chargerColisDeVente(async () => alive) };
   let cart = order(['P1', 2, 'PP1'], ['P1', 7], ['P1', 1, 'PP5']);
-  const tarifs = lireTarifs(PRICING_CATEGORIES, '3', { allowedPricingCategoryIds: ['TG', 'TS', 'TD'] });
+  const tarifs = readTariffs(PRICING_CATEGORIES, '3', { allowedPricingCategoryIds: ['TG', 'TS', 'TD'] });
   for (const line of [cart[0]!, cart[2]!]) {
     const packaging = trouverColis(pricing.packagings.get('P1'), line.packagingId);
     const choices = choixTarifsLigne(line, packaging, { tarifs, product: product('P1'), categoryId: 'TG', prices });
-    const choice = tarifChoisi(choices.find(({ cle }) => cle === 'cat:TS')!);
+    const choice = chosenTariff(choices.find(({ cle }) => cle === 'cat:TS')!);
     cart = appliquerLigneModifiee(cart, line.id, line.quantity, undefined, choice, pricing).cart;
   }
   expect(amounts(cart)).toEqual([

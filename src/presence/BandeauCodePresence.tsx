@@ -54,7 +54,7 @@ export function BandeauCodePresenceVue({ nombre, series, entree, onOuvrir }: Vie
   return (
     <>
       {(nombre > 0 || series.length > 0) && (
-        <div className={`banner presence-banner ${nombre > 0 ? 'is-code' : 'is-serie'}`} role="status">
+        <div className={`banner presence-banner ${nombre > 0 ? 'is-code' : 'is-series'}`} role="status">
           <Icon name={nombre > 0 ? 'code' : 'open-lock'} />
           <span className="presence-banner__text">{nombre > 0 ? codesText(nombre) : seriesText(series)}</span>
           <SmallButton onClick={onOuvrir}>{nombre > 0 ? 'Voir le code' : 'Voir'}</SmallButton>

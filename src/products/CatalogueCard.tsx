@@ -1,6 +1,7 @@
-import { memo, type RefObject, useState } from 'react';
+import { memo, type RefObject } from 'react';
 import { IconButton } from '../kit/Button';
 import { COLORS } from '../kit/colors';
+import { useEntrance } from '../kit/entrance';
 import { formatDateHeure } from '../kit/formats';
 import { ListCard, type ListCardProps } from '../kit/ListCard';
 import { Name } from '../kit/Num';
@@ -24,8 +25,6 @@ export interface CatalogueCardProps {
   onActions?: (item: CatalogueItem) => void;
 }
 
-const ENTER_AFTER_MS = 25;
-
 /** One record of the catalogue. */
 export const CatalogueCard = memo(function CatalogueCard({
   kind,
@@ -37,7 +36,7 @@ export const CatalogueCard = memo(function CatalogueCard({
   onOpen,
   onActions,
 }: CatalogueCardProps) {
-  const [animationDelay] = useState(() => (isOpening.current ? Math.min(index * ENTER_AFTER_MS, 500) : undefined));
+  const animationDelay = useEntrance(isOpening, index);
   const name = nameOf(item);
   const content = kind === 'products' ? productContent(item, stock, family) : returnableContent(kind, item, stock);
   return (

@@ -1,5 +1,6 @@
-import { memo, useEffect, useRef } from 'react';
-import { type ListPlace, LongList } from '../kit/LongList';
+import { memo } from 'react';
+import { useOpening } from '../kit/entrance';
+import { LongList } from '../kit/LongList';
 import { CatalogueCard, type CatalogueCardProps } from './CatalogueCard';
 import type { CatalogueItem } from './catalogueKinds';
 
@@ -14,9 +15,6 @@ interface CatalogueRowsProps extends Pick<CatalogueCardProps, 'kind' | 'onOpen' 
 
 const CARD_HEIGHT_PX = 128;
 
-/** Each new choice begins with its first record. */
-const FROM_TOP: ListPlace = { read: () => 0, write() {} };
-
 /** The cards of the list. A typed letter is drawn before them. */
 export const CatalogueRows = memo(function CatalogueRows({
   items,
@@ -25,13 +23,9 @@ export const CatalogueRows = memo(function CatalogueRows({
   familyOf,
   ...card
 }: CatalogueRowsProps) {
-  // Only the first cards of the page enter one after another, not those that a search brings.
-  const isOpening = useRef(true);
-  useEffect(() => {
-    isOpening.current = false;
-  }, []);
+  const isOpening = useOpening();
   return (
-    <LongList key={chosenBy} items={items} heightPx={CARD_HEIGHT_PX} place={FROM_TOP}>
+    <LongList items={items} of={chosenBy} heightPx={CARD_HEIGHT_PX}>
       {(item, index) => (
         <CatalogueCard
           key={item.id}

@@ -2,7 +2,7 @@ import { Field } from '../kit/Field';
 import { FormSection } from '../kit/FormSection';
 import { Note, NoteButton } from '../kit/Note';
 import { NumberField } from '../kit/NumberField';
-import { PickedField } from './PickedField';
+import { PickedField } from '../kit/PickedField';
 import { categoryOptions, marginOf, type ProductEntries, supplierNameOptions } from './productEntries';
 import type { Bottle, Crate, Supplier } from './productRecord';
 import type { ProductFamilies } from './useProductFamilies';

@@ -69,9 +69,8 @@ export function ProductFormSheet({ record: product, reading, onSaved, ...sheet }
   const save = () => {
     const refusal = checkProduct(entries);
     if (refusal) return guard.showAlert(refusal);
+    const check = () => checkNameIsFree(entries.name, product?.id ?? entry.current.id);
     guard.save(async (goOn) => {
-      await checkNameIsFree(entries.name, product?.id ?? entry.current.id);
-      goOn();
       const saved = await saveProduct(entries, product, entry.current);
       if (product) return onSaved(saved);
       goOn();
@@ -84,7 +83,7 @@ export function ProductFormSheet({ record: product, reading, onSaved, ...sheet }
       setTab('packaging');
       if (reason) throw new Error(msgPurchaseNotOpened(reason));
       return false;
-    });
+    }, check);
   };
 
   const badges: Partial<Record<Section, number>> = {

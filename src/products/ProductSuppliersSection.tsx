@@ -1,9 +1,11 @@
 import { useState } from 'react';
+import { timeNow } from '../journal/saveRecord';
 import { IconButton, SmallButton } from '../kit/Button';
 import type { Confirm } from '../kit/ConfirmProvider';
 import { confirmerSuppression } from '../kit/controleSuppression';
 import { recordPath } from '../kit/reads';
 import { isTrue } from '../kit/recordValues';
+import { useOneAction } from '../kit/useOneAction';
 import { type Read, useRead } from '../kit/useRead';
 import { apiRequest } from '../link/apiRequest';
 import { formatPrice } from './amounts';
@@ -14,8 +16,6 @@ import { controlerLienFournisseurProduit } from './productReferences';
 import { discountFact, RecordRow } from './RecordRow';
 import { readList } from './readList';
 import { defaultFirst, withSavedDefault } from './savedList';
-import { timeNow } from './saveRecord';
-import { useOneAction } from './useOneAction';
 
 interface ProductSuppliersSectionProps {
   productId: string;

@@ -1,4 +1,4 @@
-import { useCallback, useDeferredValue, useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { BandeauReessayer } from '../kit/BandeauReessayer';
 import { IconButton, RoundButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
@@ -53,11 +53,10 @@ export function ProductsList() {
   const mayEdit = can(rights.edit);
 
   const { data, reading } = lists[kind];
-  const query = useDeferredValue(search);
   const { rows: familyRows } = families;
   const shown = useMemo(
-    () => shownItems(data ?? [], { showsArchived, search: query }, familyNames(familyRows)),
-    [data, showsArchived, query, familyRows],
+    () => shownItems(data ?? [], { showsArchived, search }, familyNames(familyRows)),
+    [data, showsArchived, search, familyRows],
   );
   const open = useCallback(
     (item: CatalogueItem) =>
@@ -110,7 +109,7 @@ export function ProductsList() {
               <CatalogueRows
                 kind={kind}
                 items={shown}
-                chosenBy={[kind, showsArchived, query].join()}
+                chosenBy={[kind, showsArchived, search].join()}
                 stocks={stocks.error === null ? stocks.data?.[itemType] : undefined}
                 familyOf={families.labelOf}
                 onOpen={kind === 'products' || mayEdit ? open : undefined}

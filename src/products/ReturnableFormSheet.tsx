@@ -6,9 +6,9 @@ import { FormSection } from '../kit/FormSection';
 import { editTitle, FormSheet } from '../kit/FormSheet';
 import { Num } from '../kit/Num';
 import { NumberField } from '../kit/NumberField';
+import { PickedField } from '../kit/PickedField';
 import type { PickerOption } from '../kit/PickerSheet';
 import { formatQuantity } from './amounts';
-import { PickedField } from './PickedField';
 import type { Crate } from './productRecord';
 import {
   ABBREVIATION_LENGTH,

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Field } from '../kit/Field';
 import { FormSheet } from '../kit/FormSheet';
 import { NumberField } from '../kit/NumberField';
-import { PickedField } from './PickedField';
+import { PickedField } from '../kit/PickedField';
 import type { Crate, SupplierPackaging } from './productRecord';
 import {
   checkSupplierPackaging,

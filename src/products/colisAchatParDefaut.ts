@@ -72,7 +72,7 @@ export const estOuvertAchat = (plan: PlanAchat, productId: Id): boolean =>
 
 // ---------- The lines of a purchase order ----------
 
-export interface LigneAchat {
+export interface PurchaseLine {
   productId?: Id;
   product?: { id?: Id } | null;
   type?: string;
@@ -81,18 +81,19 @@ export interface LigneAchat {
   supplierPackagingId?: Id;
 }
 
-type Lines = Rows<LigneAchat | null | undefined>;
+type Lines = Rows<PurchaseLine | null | undefined>;
 
-const productIdOf = ({ productId, product }: LigneAchat): string => textOf(productId) || textOf(product?.id);
+const productIdOf = ({ productId, product }: PurchaseLine): string => textOf(productId) || textOf(product?.id);
 
 /** Deposits are bought wherever their goods are. */
-const productLines = (lines: Lines): LigneAchat[] =>
+const productLines = (lines: Lines): PurchaseLine[] =>
   (lines ?? []).filter(
-    (line): line is LigneAchat =>
-      Boolean(line) && !line?.packagingType && line?.type !== 'packaging' && productIdOf(line as LigneAchat) !== '',
+    (line): line is PurchaseLine =>
+      Boolean(line) && !line?.packagingType && line?.type !== 'packaging' && productIdOf(line as PurchaseLine) !== '',
   );
 
-export const cleLigneAchat = (line: LigneAchat): string => `${productIdOf(line)}__${textOf(line.supplierPackagingId)}`;
+export const cleLigneAchat = (line: PurchaseLine): string =>
+  `${productIdOf(line)}__${textOf(line.supplierPackagingId)}`;
 
 /** The lines that an order had when it was last saved. In another warehouse, none of them counts any more. */
 export function clesLignesGardees(
@@ -122,7 +123,7 @@ export function produitsFermesNouveaux(lines: Lines, keptKeys: ReadonlySet<strin
   return [...new Set(added.map(productIdOf))];
 }
 
-const closedLines = (lines: Lines, plan: PlanAchat): LigneAchat[] =>
+const closedLines = (lines: Lines, plan: PlanAchat): PurchaseLine[] =>
   plan ? productLines(lines).filter((line) => !estOuvertAchat(plan, productIdOf(line))) : [];
 
 /** Whether each value that is given lies within its limits. */

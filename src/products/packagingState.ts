@@ -1,4 +1,6 @@
 /** Takes a package of a product off sale, brings it back, or removes it. Documents that use it stay readable. */
+
+import { timeNow } from '../journal/saveRecord';
 import type { Confirm } from '../kit/ConfirmProvider';
 import { confirmerSuppression } from '../kit/controleSuppression';
 import { texteErreurLecture } from '../kit/erreurLecture';
@@ -10,7 +12,6 @@ import { type PackagingState, texteUsages, withState } from './packagingRules';
 import { nouvelIdPrefixe, type ProductPackaging } from './productRecord';
 import { controlerConditionnement } from './productReferences';
 import { COLIS_CITE, estPlusVendu, lireUsagesColis, type UsagesColis } from './salePackageStates';
-import { timeNow } from './saveRecord';
 
 export type StateAction = 'stop-selling' | 'resume-selling' | 'archive';
 

@@ -2,6 +2,8 @@
  * Prices of the product form are stored as they are typed. Each price record has one writer: it creates the record first,
  * then sends the newest value, one request at a time. What could not be stored stays owed until it is sent again.
  */
+
+import { timeNow } from '../journal/saveRecord';
 import { type NewEntry, storeOnce } from '../journal/storeOnce';
 import { texteErreurLecture } from '../kit/erreurLecture';
 import { recordPath } from '../kit/reads';
@@ -9,7 +11,6 @@ import { createScreenState } from '../kit/screenState';
 import { afficherErreurImpression } from '../kit/toast';
 import { apiRequest } from '../link/apiRequest';
 import { nouvelIdPrefixe } from './productRecord';
-import { timeNow } from './saveRecord';
 
 export interface Price {
   salePrice: number;

@@ -1,8 +1,8 @@
 /** Whether a product and what belongs to it may be deleted. */
-import { controlerReferences, mentions, type ResultatControle } from '../kit/controleSuppression';
+import { checkReferences, mentions, type ResultatControle } from '../kit/controleSuppression';
 
 export const controlerProduit = (id: string): Promise<ResultatControle> =>
-  controlerReferences(
+  checkReferences(
     [
       { phrase: 'commandes', rows: { table: 'orders', where: mentions(id) } },
       { phrase: 'bons de livraison', field: 'deliveryNotes' },
@@ -13,7 +13,7 @@ export const controlerProduit = (id: string): Promise<ResultatControle> =>
   );
 
 export const controlerConditionnement = (id: string): Promise<ResultatControle> =>
-  controlerReferences([
+  checkReferences([
     { phrase: 'commandes', rows: { table: 'orders', where: mentions(id) } },
     { phrase: 'factures', rows: { table: 'invoices', where: mentions(id) } },
     { phrase: 'bons de livraison', rows: { table: 'delivery_notes', where: mentions(id) } },
@@ -21,15 +21,15 @@ export const controlerConditionnement = (id: string): Promise<ResultatControle> 
   ]);
 
 export const controlerCasier = (id: string): Promise<ResultatControle> =>
-  controlerReferences([
+  checkReferences([
     { phrase: 'produits (casier de vente)', rows: { table: 'products', where: { saleCrateId: id } } },
     { phrase: 'packagings fournisseurs', rows: { table: 'supplier_packagings', where: { purchaseCrateId: id } } },
   ]);
 
 export const controlerBouteille = (id: string): Promise<ResultatControle> =>
-  controlerReferences([{ phrase: 'produits (consigne)', rows: { table: 'products', where: { bottleId: id } } }]);
+  checkReferences([{ phrase: 'produits (consigne)', rows: { table: 'products', where: { bottleId: id } } }]);
 
 export const controlerLienFournisseurProduit = (supplierId: string, productId: string): Promise<ResultatControle> =>
-  controlerReferences([
+  checkReferences([
     { phrase: 'bons de commande', rows: { table: 'purchase_orders', where: { supplierId, ...mentions(productId) } } },
   ]);

@@ -1,8 +1,9 @@
 /** What the sheets of crates and bottles hold, check and send. */
+
+import { saveRecord } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import { toNumber } from '../kit/cents';
 import { type Crate, newBottleId, newCrateId, type Returnable } from './productRecord';
-import { saveRecord } from './saveRecord';
 
 export type ReturnableKind = 'crate' | 'bottle';
 

@@ -1,3 +1,4 @@
+import { saveRecord } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import type { GoOn } from '../journal/useSheetSave';
 import { recordPath } from '../kit/reads';
@@ -5,7 +6,6 @@ import { isTrue } from '../kit/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import type { PackagingEntries } from './packagingRules';
 import { nouvelIdPrefixe, type ProductPackaging } from './productRecord';
-import { saveRecord } from './saveRecord';
 
 /** What the sheet keeps of its package. */
 export interface PackagingEntry extends NewEntry {

@@ -1,3 +1,4 @@
+import { saveRecord } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import type { GoOn } from '../journal/useSheetSave';
 import { texteErreurLecture } from '../kit/erreurLecture';
@@ -8,7 +9,6 @@ import { entrepotsMarchandise, etatRepriseAchats } from './colisAchatParDefaut';
 import { checkProductName, type ProductEntries, productFields, savedProduct } from './productEntries';
 import { newProductId, type Product } from './productRecord';
 import { readList } from './readList';
-import { saveRecord } from './saveRecord';
 
 /** Stands inside sentences. */
 const UNREADABLE = 'réponse illisible';

@@ -1,3 +1,4 @@
+import { saveRecord, timeNow } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import type { GoOn } from '../journal/useSheetSave';
 import { texteErreurLecture } from '../kit/erreurLecture';
@@ -8,7 +9,6 @@ import { achatMinimum, estColisDefaut } from './colisAchatParDefaut';
 import { nouvelIdPrefixe, type ProductSupplier, type SupplierPackaging } from './productRecord';
 import { defaultFirst } from './savedList';
 import { clearDefaults } from './savePackaging';
-import { saveRecord, timeNow } from './saveRecord';
 import { isStoredPackaging, type LinkEntries } from './supplierLink';
 
 /** What the sheet keeps of its new records: the link, and the packages by their temporary ids. */

@@ -1,9 +1,9 @@
+import { saveRecord, timeNow } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import type { GoOn } from '../journal/useSheetSave';
 import { texteErreurLecture } from '../kit/erreurLecture';
 import { queryCollection } from '../kit/reads';
 import { nouvelIdPrefixe, type ProductWarehouse, type WarehouseStockRow } from './productRecord';
-import { saveRecord, timeNow } from './saveRecord';
 
 export interface WarehouseSettings {
   minStock: number;

@@ -1,8 +1,8 @@
 import { recordPath } from '../kit/reads';
+import { useOneAction } from '../kit/useOneAction';
 import { apiRequest } from '../link/apiRequest';
 import { type CatalogueItem, type Kind, nameOf } from './catalogueKinds';
 import { deleteItem } from './deleteItem';
-import { useOneAction } from './useOneAction';
 
 interface ItemCommandsOptions {
   onArchived?: (kind: Kind, item: CatalogueItem, isArchived: 0 | 1) => void;

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
+import { useOneAction } from '../kit/useOneAction';
 import type { Read } from '../kit/useRead';
 import { type ActionDialogs, type Phase, type Replacement, removePackaging, switchSale } from './packagingState';
 import type { ProductPackaging } from './productRecord';
-import { useOneAction } from './useOneAction';
 
 /** Asks what takes the place of a default package. */
 export interface ReplacementQuestion {

@@ -12,7 +12,7 @@ export interface ProductFamilies extends FamilyNames {
   reload: () => void;
 }
 
-const known = pageCache<ProductFamily[]>('familles', 'autreServeur');
+const known = pageCache<ProductFamily[]>('familles', 'otherServer');
 
 /** The product families, read while `enabled`. Until then, and when that fails, the last good list names them. */
 export function useProductFamilies(enabled = true): ProductFamilies {

@@ -1,4 +1,4 @@
-import { controlerReferences, type Reference, type ResultatControle } from '../kit/controleSuppression';
+import { checkReferences, type Reference, type ResultatControle } from '../kit/controleSuppression';
 
 /** Whether a supplier may be deleted. */
 export function controlerFournisseur(id: string): Promise<ResultatControle> {
@@ -27,5 +27,5 @@ export function controlerFournisseur(id: string): Promise<ResultatControle> {
       many: (n) => `${n} bons de commande`,
     },
   ];
-  return controlerReferences(references, { entity: 'supplier', id });
+  return checkReferences(references, { entity: 'supplier', id });
 }

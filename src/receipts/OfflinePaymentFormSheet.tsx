@@ -16,7 +16,7 @@ import { useWarehouse } from '../kit/warehouses';
 import { platform } from '../link/platform';
 import { currentUser } from '../link/session';
 import { clientsDirectoryForWarehouse, readClientsDirectory } from '../slips/clientsDirectory';
-import { keepReceipt, MSG_STOCKAGE_PLEIN } from './keepReceipt';
+import { keepReceipt, MSG_STORAGE_FULL } from './keepReceipt';
 import type { OfflinePayment } from './offlinePayment';
 import { updateOfflinePayment } from './offlinePayments';
 import { encaissementsIllisibles } from './receiptList';
@@ -158,7 +158,7 @@ function correct(id: string, fields: Parameters<typeof updateOfflinePayment>[1])
     case 'introuvable':
       return 'Cet encaissement n’est plus sur ce téléphone (supprimé entre-temps ?) — modification impossible.';
     case 'stockage':
-      return MSG_STOCKAGE_PLEIN;
+      return MSG_STORAGE_FULL;
   }
 }
 

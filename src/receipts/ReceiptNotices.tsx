@@ -4,7 +4,7 @@ import { formatAriaryCentimes as amount } from '../kit/formats';
 import { Note } from '../kit/Note';
 import { currentUser, getWarehouseId } from '../link/session';
 import { reconnecterMaintenant } from '../link/wifiProbes';
-import { seuilPetitsRestes } from '../slips/restesArrondi';
+import { smallRemainderThreshold } from '../slips/restesArrondi';
 import type { ReceiptsState } from './receiptsPass';
 import type { LigneBilan } from './remainderReports';
 import { offeredRemainders, remainderOf, totalOf } from './smallRemainders';
@@ -64,7 +64,7 @@ function SmallRemainders({ state, onSettle }: { state: ReceiptsState; onSettle: 
       className="receipts__offer"
       text={
         aSolder.length > 0
-          ? `Petits restes (moins de ${amount(seuilPetitsRestes())}) : ${aSolder.length} — ${sum(aSolder)}`
+          ? `Petits restes (moins de ${amount(smallRemainderThreshold())}) : ${aSolder.length} — ${sum(aSolder)}`
           : `Restes comptés à une clôture, à classer : ${aClasser.length} — ${sum(aClasser)}`
       }
     >
@@ -108,10 +108,11 @@ function Offline() {
       tone="warning"
       icon="offline"
       text="Hors ligne — vous pouvez encaisser et imprimer ; le rapprochement attendra le réseau."
-    >
-      <SmallButton busy={isTrying} onClick={reconnect}>
-        {isTrying ? 'Connexion…' : 'Réessayer'}
-      </SmallButton>
-    </Note>
+      button={
+        <SmallButton busy={isTrying} onClick={reconnect}>
+          {isTrying ? 'Connexion…' : 'Réessayer'}
+        </SmallButton>
+      }
+    />
   );
 }

@@ -6,7 +6,7 @@ import { addOfflinePayment, deleteOfflinePayment, getOfflinePayment } from './of
 import { receiptsToChange, writeOfflinePayments } from './receiptList';
 import { MSG_ENCAISSEMENTS_ILLISIBLES, messageStockageNonSur } from './storageFailures';
 
-export const MSG_STOCKAGE_PLEIN =
+export const MSG_STORAGE_FULL =
   'Enregistrement local impossible : la mémoire du téléphone réservée à l’application est pleine. Rapprochez ou supprimez d’anciens encaissements, puis réessayez.';
 
 /** Null once the receipt is kept; otherwise the sentence to show. */
@@ -20,10 +20,10 @@ export function keepReceipt(receipt: OfflinePayment): KeepOutcome | Promise<Keep
   const added = addOfflinePayment(receipt);
   if (!added.ok) {
     if (added.raison === 'illisible') return MSG_ENCAISSEMENTS_ILLISIBLES;
-    return added.raison === 'doublon' ? sentenceForSameId(known, receipt) : MSG_STOCKAGE_PLEIN;
+    return added.raison === 'doublon' ? sentenceForSameId(known, receipt) : MSG_STORAGE_FULL;
   }
   // A receipt of an earlier save may stand in this list and not in its copy, which will replace it at the next start.
-  if (known && !writeAgain()) return MSG_STOCKAGE_PLEIN;
+  if (known && !writeAgain()) return MSG_STORAGE_FULL;
 
   const isSafe = attendreCopieDurable();
   if (isSafe === true) return null;

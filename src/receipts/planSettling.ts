@@ -6,7 +6,7 @@ import {
   bilanPetitsRestes,
   type LigneBilan,
   resumePetitsRestes,
-  triRestesComptes,
+  sortCountedRemainders,
 } from './remainderReports';
 import { classerRestesComptes, solderPetitsRestes, verifierPetitsRestesAuServeur } from './settleRemainders';
 import {
@@ -44,7 +44,7 @@ export async function planSettling(user: MobileUser, context: SmallRemainderCont
   }
 
   const { plan } = checked;
-  const counted = triRestesComptes(restesComptesAClasser(receipts()), canClassify);
+  const counted = sortCountedRemainders(restesComptesAClasser(receipts()), canClassify);
   const { aClasser } = counted;
   if (plan.lignes.length === 0 && aClasser.length === 0) {
     return [MSG_NOTHING_TO_SETTLE, ...counted.lignes, ...plan.exclus];

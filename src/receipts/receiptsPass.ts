@@ -17,7 +17,7 @@ import {
   verificationIncertaine,
   verifierRapprochementsEnSuspens,
 } from './recovery';
-import { bilanReverification, type LigneBilan, texteReponsePerdue } from './remainderReports';
+import { bilanReverification, type LigneBilan, lostAnswerText } from './remainderReports';
 import { restaurerCopieDurable } from './restoreReceipts';
 import { chargerContextePetitsRestes, reverifierPetitsRestesEnvoyes } from './settleRemainders';
 import { type Remainder, remainderOf, type SmallRemainderContext } from './smallRemainders';
@@ -110,7 +110,7 @@ export function openReceiptsPage() {
     const others = lines.filter(({ cle }) => cle !== 'restes|incertains');
     if (others.length < lines.length) {
       const waiting = offlinePaymentsOfUser(userId).filter(({ arrondiReste }) => arrondiReste?.status === 'sending');
-      const texts = texteReponsePerdue(waiting.map(remainderOf));
+      const texts = lostAnswerText(waiting.map(remainderOf));
       change({ lines: [...others, ...texts.map((texte) => ({ cle: 'restes|incertains', texte, alerte: true }))] });
     }
     reread();

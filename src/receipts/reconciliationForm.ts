@@ -1,4 +1,4 @@
-import { roundToCent, toNumber } from '../kit/cents';
+import { exceeds, roundToCent, toNumber } from '../kit/cents';
 import { formatAriaryCentimes as amount, formatNombre } from '../kit/formats';
 import type { CompanySettings, ServerHealth } from '../kit/reads';
 import {
@@ -13,7 +13,7 @@ import {
   reglageArrondiEffectif,
   serveurAccepteArrondi,
   seuilArrondi,
-  seuilPetitsRestes,
+  smallRemainderThreshold,
 } from '../slips/restesArrondi';
 import type { SettlementSlip } from '../slips/slipRecord';
 import type { Treasury } from '../treasury/treasuryRecord';
@@ -100,8 +100,7 @@ export function reconciliationForm(state: ReconciliationFormState): Reconciliati
   const figures = workOut(state);
   const { remainder, due, max, paid, total, rest, settles, waiting, refusal } = figures;
   const { treasury, online, busy } = state;
-  const withinLimits =
-    paid.nu <= max.nu + 0.005 && paid.emb <= max.emb + 0.005 && total <= roundToCent(remainder + 0.005);
+  const withinLimits = !exceeds(paid.nu, max.nu) && !exceeds(paid.emb, max.emb) && !exceeds(total, remainder);
   const sendable = settles || (total > 0 && withinLimits && !refusal && !waiting);
   return {
     ...{ remainder, due, max, paid, total, rest, waiting, refusal },
@@ -212,8 +211,8 @@ export const dueOf = ({ nuBalance, embBalance }: CandidateSlip): PartAmounts => 
 function overpaidPart({ nuBalance, embBalance }: CandidateSlip): { part: keyof PartAmounts; amount: number } | null {
   const nu = roundToCent(toNumber(nuBalance));
   const emb = roundToCent(toNumber(embBalance));
-  if (nu < -0.005) return { part: 'nu', amount: -nu };
-  return emb < -0.005 ? { part: 'emb', amount: -emb } : null;
+  if (exceeds(0, nu)) return { part: 'nu', amount: -nu };
+  return exceeds(0, emb) ? { part: 'emb', amount: -emb } : null;
 }
 
 /**
@@ -248,12 +247,12 @@ function roundedToHundred(due: number, { downBelow, upFrom }: RoundingSetting): 
 
 /** A remainder below the threshold is left neither on the receipt nor on the slip. */
 function remainderObjection(total: number, rest: number, slipRest: number, threshold: number): string | undefined {
-  if (total <= 0 || rest <= 0.005) return undefined;
-  const limit = amount(seuilPetitsRestes());
+  if (total <= 0 || !exceeds(rest, 0)) return undefined;
+  const limit = amount(smallRemainderThreshold());
   if (ecartArrondissable(rest, threshold)) {
     return `Il resterait ${amount(rest)} sur l’encaissement : un reste de moins de ${limit} n’est plus gardé. Rapprochez tout le montant, ou laissez au moins ${limit}.`;
   }
-  if (slipRest > 0.005 && ecartArrondissable(slipRest, threshold)) {
+  if (exceeds(slipRest, 0) && ecartArrondissable(slipRest, threshold)) {
     return `Il resterait ${amount(slipRest)} à payer sur ce bordereau : un reste de moins de ${limit} n’est plus laissé. Rapprochez tout le solde de ce poste.`;
   }
   return undefined;

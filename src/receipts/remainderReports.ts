@@ -1,5 +1,5 @@
 import { formatAriaryCentimes as amount } from '../kit/formats';
-import { seuilPetitsRestes } from '../slips/restesArrondi';
+import { smallRemainderThreshold } from '../slips/restesArrondi';
 import type { OfflinePayment } from './offlinePayment';
 import {
   oneOrSeveral,
@@ -42,14 +42,14 @@ export function resumePetitsRestes({ lignes, total, exclus }: SmallRemainderPlan
   ];
 }
 
-export const texteRestesComptes = (counted: readonly { montant: number }[]): string =>
+export const countedRemaindersText = (counted: readonly { montant: number }[]): string =>
   `Petits restes déjà comptés à une clôture de caisse : ${counted.length}, ${amount(totalOf(counted))} — l’excédent ou le manque de cette clôture les a comptés : ils ne sont pas remis en caisse.`;
 
 /**
  * What becomes of the remainders that were counted at a closing (`restesComptesAClasser`): those that the server computer
  * can note as such, and a sentence for each group. `canClassify` is the context's `classement`.
  */
-export function triRestesComptes(
+export function sortCountedRemainders(
   counted: readonly OfflinePayment[],
   canClassify: boolean | null,
 ): { aClasser: OfflinePayment[]; lignes: string[] } {
@@ -78,7 +78,7 @@ export function triRestesComptes(
       ...say(
         others,
         (n, total) =>
-          `Petits restes déjà comptés à une clôture de caisse, au seuil du solde automatique (${amount(seuilPetitsRestes())}) ou au-dessus : ${n}, ${total} — ils restent sur leur encaissement. Ne les rapprochez pas à la main (ils sont déjà en caisse) ; prévenez le responsable.`,
+          `Petits restes déjà comptés à une clôture de caisse, au seuil du solde automatique (${amount(smallRemainderThreshold())}) ou au-dessus : ${n}, ${total} — ils restent sur leur encaissement. Ne les rapprochez pas à la main (ils sont déjà en caisse) ; prévenez le responsable.`,
       ),
     ],
   };
@@ -96,8 +96,8 @@ export function bilanPetitsRestes(results: readonly ResultatPetitReste[]): Ligne
       one: ({ montant, client }) => `${amount(montant)} (${client}) non soldé :`,
       several: (n, total) => `Petits restes non soldés : ${n}, ${total} :`,
     }),
-    ...(counted.length > 0 ? [{ cle: 'comptes', texte: texteRestesComptes(counted), alerte: true }] : []),
-    ...texteReponsePerdue(lost).map((texte) => ({ cle: 'incertains', texte, alerte: true })),
+    ...(counted.length > 0 ? [{ cle: 'comptes', texte: countedRemaindersText(counted), alerte: true }] : []),
+    ...lostAnswerText(lost).map((texte) => ({ cle: 'incertains', texte, alerte: true })),
   ];
 }
 
@@ -105,7 +105,7 @@ const settledText = (settled: readonly Remainder[]) =>
   `Petits restes soldés : ${settled.length}, ${amount(totalOf(settled))} en gain d’arrondi.`;
 
 /** One sentence, or none when no answer was lost. */
-export const texteReponsePerdue = (remainders: readonly Remainder[]): string[] =>
+export const lostAnswerText = (remainders: readonly Remainder[]): string[] =>
   oneOrSeveral(
     remainders,
     ({ montant, client }) =>

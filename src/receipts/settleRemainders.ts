@@ -12,7 +12,7 @@ import {
   reglageArrondiEffectif,
   serveurAccepteArrondi,
   serveurClasseRestesComptes,
-  seuilPetitsRestes,
+  smallRemainderThreshold,
 } from '../slips/restesArrondi';
 import type { Treasury } from '../treasury/treasuryRecord';
 import { attendreCopieDurable, copieDurableRefusee } from './durableCopy';
@@ -29,11 +29,11 @@ import {
   noterEnvoiArrondiReste,
   startArrondiReste,
 } from './remainderRecords';
-import { type RecheckedRemainders, type ResultatPetitReste, texteRestesComptes } from './remainderReports';
+import { countedRemaindersText, type RecheckedRemainders, type ResultatPetitReste } from './remainderReports';
 import { keepUser } from './sendReconciliation';
 import {
   estResteCompte,
-  MSG_SERVEUR_SANS_SOLDE,
+  MSG_SERVER_CANNOT_SETTLE,
   type PlannedRemainder,
   type Remainder,
   rapprochementResume,
@@ -101,7 +101,7 @@ export async function verifierPetitsRestesAuServeur(
     noteResteCompte(rec.id, { montant, cloture: textIn(cloture), caisse: textIn(caisse) });
     comptes.push({ ...remainderOf(rec), montant });
   }
-  const exclus = comptes.length > 0 && !silent ? [texteRestesComptes(comptes), ...plan.exclus] : plan.exclus;
+  const exclus = comptes.length > 0 && !silent ? [countedRemaindersText(comptes), ...plan.exclus] : plan.exclus;
   return { plan: { ...plan, lignes, exclus, total: totalOf(lignes) }, comptes };
 }
 
@@ -138,7 +138,7 @@ async function soldePetitResteUnitaire(
 
   const objection = await verifierAvantEnvoi(rec.id);
   if (objection) return refuse(objection.texte);
-  const started = startArrondiReste(rec.id, { id, montant, treasuryId: caisse.id }, seuilPetitsRestes());
+  const started = startArrondiReste(rec.id, { id, montant, treasuryId: caisse.id }, smallRemainderThreshold());
   if (!started.ok) {
     return refuse(
       started.raison === 'stockage'
@@ -187,7 +187,11 @@ async function soldePetitResteUnitaire(
     return { ...remainder, issue: 'compte' };
   }
   const isRefusal = !mayBeRecorded && status >= 400;
-  const reason = sayFailure(failure, MSG_SERVEUR_SANS_SOLDE, isRefusal ? 'refusé par le serveur' : 'connexion coupée');
+  const reason = sayFailure(
+    failure,
+    MSG_SERVER_CANNOT_SETTLE,
+    isRefusal ? 'refusé par le serveur' : 'connexion coupée',
+  );
   if (!mayBeRecorded && !sentBefore && drop()) return refuse(reason);
 
   const movement = await mouvementArrondiReste(id);

@@ -11,7 +11,7 @@ import {
   bilanReverification,
   type ResultatPetitReste,
   resumePetitsRestes,
-  triRestesComptes,
+  sortCountedRemainders,
 } from './remainderReports';
 import {
   petitsRestesEligibles,
@@ -151,13 +151,13 @@ test('nothing is settled without the setting, the version and the cash boxes', (
 
 test('remainders counted at a closing are classified where the server computer can, below the threshold', () => {
   const of = [settled('A', counted), settled('B', { amount: 30_150, resteCompte: { montant: 150, vuLe: '' } })];
-  const able = triRestesComptes(of, true);
+  const able = sortCountedRemainders(of, true);
   expect(able.aClasser).toEqual([of[0]]);
   expect(read(able.lignes).map((line) => line.slice(0, 100))).toEqual([
     'Petits restes déjà comptés à une clôture de caisse : 1, 60 Ar — ils seront classés « compté à la clô',
     'Petits restes déjà comptés à une clôture de caisse, au seuil du solde automatique (100 Ar) ou au-des',
   ]);
-  const unable = triRestesComptes(of, null);
+  const unable = sortCountedRemainders(of, null);
   expect(unable.aClasser).toEqual([]);
   expect(read(unable.lignes)).toEqual([expect.stringContaining(': 2, 210 Ar — le poste serveur est d’une version')]);
 });

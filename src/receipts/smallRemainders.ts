@@ -1,7 +1,7 @@
-import { roundToCent, sameAmount, toNumber } from '../kit/cents';
+import { exceeds, roundToCent, sameAmount, toNumber } from '../kit/cents';
 import { formatAriaryCentimes as amount } from '../kit/formats';
 import type { MobileUser } from '../link/session';
-import { deviseSansDecimales, type RoundingSetting, seuilPetitsRestes } from '../slips/restesArrondi';
+import { deviseSansDecimales, type RoundingSetting, smallRemainderThreshold } from '../slips/restesArrondi';
 import { filterAccessibleTreasuries, type Treasury } from '../treasury/treasuryRecord';
 import { caissesUtilisables, choisirCaisseParDefaut } from '../treasury/usableTreasuries';
 import { hasSendingReconciliation, type OfflinePayment, resteARapprocher } from './offlinePayment';
@@ -17,7 +17,10 @@ import { hasSendingReconciliation, type OfflinePayment, resteARapprocher } from 
 export function isSmallRemainder(receipt: OfflinePayment, threshold: number): boolean {
   const remainder = resteARapprocher(receipt);
   return (
-    receipt.status === 'pending' && toNumber(receipt.reconciledAmount) > 0 && remainder > 0.005 && remainder < threshold
+    receipt.status === 'pending' &&
+    toNumber(receipt.reconciledAmount) > 0 &&
+    exceeds(remainder, 0) &&
+    remainder < threshold
   );
 }
 
@@ -25,7 +28,7 @@ export function isSmallRemainder(receipt: OfflinePayment, threshold: number): bo
 export const petitsRestesEligibles = (receipts: readonly OfflinePayment[]): OfflinePayment[] =>
   receipts.filter(
     (receipt) =>
-      isSmallRemainder(receipt, seuilPetitsRestes()) &&
+      isSmallRemainder(receipt, smallRemainderThreshold()) &&
       receipt.arrondiReste?.status !== 'done' &&
       !hasSendingReconciliation(receipt) &&
       !estResteCompte(receipt),
@@ -43,7 +46,8 @@ export const restesComptesAClasser = (receipts: readonly OfflinePayment[]): Offl
       estResteCompte(receipt) && !receipt.resteClasse && !receipt.arrondiReste && !hasSendingReconciliation(receipt),
   );
 
-export const resteSousSeuil = (receipt: OfflinePayment): boolean => resteARapprocher(receipt) < seuilPetitsRestes();
+export const resteSousSeuil = (receipt: OfflinePayment): boolean =>
+  resteARapprocher(receipt) < smallRemainderThreshold();
 
 // ---------- Whether they can be settled ----------
 
@@ -57,7 +61,7 @@ export interface SmallRemainderContext {
   caisses: readonly Treasury[] | null;
 }
 
-export const MSG_SERVEUR_SANS_SOLDE =
+export const MSG_SERVER_CANNOT_SETTLE =
   'Le poste serveur est d’une version d’avant la 2.0.33 : il ne sait pas solder les petits restes. Mettez d’abord le poste serveur à jour. Rien n’a été envoyé.';
 
 /** Why nothing can be settled; null when it can. */
@@ -71,7 +75,7 @@ export function raisonBlocagePetitsRestes({ reglage, capacite, caisses }: SmallR
   if (capacite === null) {
     return 'La version du poste serveur n’a pas pu être lue : rien n’a été envoyé. Réessayez avec une connexion stable.';
   }
-  if (!capacite) return MSG_SERVEUR_SANS_SOLDE;
+  if (!capacite) return MSG_SERVER_CANNOT_SETTLE;
   if (!caisses) {
     return 'La liste des caisses n’a pas pu être lue : rien n’a été envoyé. Réessayez avec une connexion stable.';
   }

@@ -43,7 +43,7 @@ const texts = (selector: string) => [...document.querySelectorAll(selector)].map
 beforeEach(() => {
   phone = createPhone();
   installPlatform(phone.platform);
-  clearCaches('autreServeur');
+  clearCaches('otherServer');
   apiRequest.mockResolvedValue(LIST);
   root = createRoot(document.body.appendChild(document.createElement('div')));
 });
@@ -66,7 +66,7 @@ test('a damaged user record still opens the profile', async () => {
 });
 
 test('another warehouse is chosen without a restart, and no page remembers the former one', async () => {
-  const slips = pageCache<string>('test.bordereaux', 'finDeSession');
+  const slips = pageCache<string>('test.bordereaux', 'sessionEnd');
   await open({ role: 'admin' });
   slips.write('of warehouse 7');
   const button = [...document.querySelectorAll('button')].find((b) => b.textContent?.startsWith('Entrepôt actif'));

@@ -49,7 +49,7 @@ export function Profile({ onLogout }: { onLogout: () => void }) {
             tapFeedback(e, 20);
             setWarehouseId(null);
             // The pages must not show what they kept of the former warehouse.
-            clearCaches('autreServeur');
+            clearCaches('otherServer');
             onLogout();
           }}
         >

@@ -116,7 +116,7 @@ function RecentNames({ chosen, onChoose }: { chosen: string; onChoose: (name: st
   const [names] = useState(lireNomsRecents);
   if (names.length === 0) return null;
   return (
-    <div className="recents">
+    <div className="recent-names">
       <span>Récents :</span>
       {names.map((name) => (
         <SmallButton key={name} pressed={name === chosen} onClick={() => onChoose(name)}>

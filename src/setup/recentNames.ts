@@ -6,12 +6,8 @@ const MAX_NAMES = 3;
 
 /** The last users who signed in on this phone, the most recent first. */
 export function lireNomsRecents(): string[] {
-  try {
-    const names: unknown = JSON.parse(platform.local.read(KEY) ?? '[]');
-    return Array.isArray(names) ? names.filter((name) => typeof name === 'string').slice(0, MAX_NAMES) : [];
-  } catch {
-    return [];
-  }
+  const names: unknown = safely(() => JSON.parse(platform.local.read(KEY) ?? '[]'));
+  return Array.isArray(names) ? names.filter((name) => typeof name === 'string').slice(0, MAX_NAMES) : [];
 }
 
 export function retenirNomRecent(name: string): void {

@@ -44,7 +44,7 @@ function Root() {
     };
   }, []);
   useEffect(() => {
-    if (screen !== 'pages') return clearCaches(screen === 'setup' ? 'autreServeur' : 'finDeSession');
+    if (screen !== 'pages') return clearCaches(screen === 'setup' ? 'otherServer' : 'sessionEnd');
     void refreshNetworkInfo();
     void forgetDeletedWarehouse().then((forgotten) => forgotten && decideAgain());
   }, [screen]);

@@ -14,9 +14,11 @@ const goBack = () => history.back();
 
 const MIN_TRAVEL_PX = 60;
 const MAX_DRIFT_PX = 60;
+/** A touch that begins so near the left edge of the screen is one step back: nothing else acts on it. */
+export const BACK_EDGE_PX = 24;
 
 /** Calls back on a swipe that starts at the left edge of the screen, in every language. */
-export function useSwipeRetour(callback: () => void, edge = 24): void {
+export function useSwipeRetour(callback: () => void, edge = BACK_EDGE_PX): void {
   const latest = useLatest(callback);
   useEffect(() => {
     let start: Touch | undefined;

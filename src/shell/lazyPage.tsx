@@ -9,7 +9,10 @@ type LoadResult<P> = { Page: ComponentType<P> } | { failure: unknown };
  *
  * React's own `lazy` keeps a failure for good, and shows its waiting screen for at least 300 ms.
  */
-export function lazyPage<P extends object>(importer: () => Promise<ComponentType<P>>): ComponentType<P> {
+export function lazyPage<P extends object>(
+  importer: () => Promise<ComponentType<P>>,
+  Waiting: ComponentType = IndicateurChargement,
+): ComponentType<P> {
   let loaded: LoadResult<P> | undefined;
   const load = (): Promise<LoadResult<P>> =>
     importer().then(
@@ -20,13 +23,12 @@ export function lazyPage<P extends object>(importer: () => Promise<ComponentType
       (failure) => ({ failure }),
     );
 
-  // biome-ignore lint/correctness/noComponentHookFactories: called once for each page, where its file is named
   return function LazyPage(props: P) {
     const [result, setResult] = useState(loaded);
     const [loading] = useState(() => (result ? undefined : load()));
     useEffect(() => void loading?.then(setResult), [loading]);
 
-    if (!result) return <IndicateurChargement />;
+    if (!result) return <Waiting />;
     if ('failure' in result) throw result.failure;
     return <result.Page {...props} />;
   };

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 import { EmptyState } from '../kit/EmptyState';
-import { BordereauxPage } from '../slips/BordereauxPage';
+import { AgendaSkeleton, BordereauxPage } from '../slips/BordereauxPage';
 import { lazyPage } from './lazyPage';
 import type { PagePath } from './navigation';
 
@@ -10,6 +10,12 @@ export interface PageProps {
   onLogout: () => void;
 }
 
+/** The second view of the slip list, which takes no code of the pages above it. */
+const BordereauxAgenda = lazyPage(
+  async () => (await import('../collection/BordereauxAgenda')).BordereauxAgenda,
+  AgendaSkeleton,
+);
+
 /**
  * Every page by its path. The right that it needs stands in navigation.ts: a path without one does not compile.
  *
@@ -17,7 +23,7 @@ export interface PageProps {
  */
 export const PAGES = {
   '/tableau-de-bord': lazyPage(async () => (await import('../dashboard/TableauDeBord')).TableauDeBord),
-  '/bordereaux': BordereauxPage,
+  '/bordereaux': () => <BordereauxPage Agenda={BordereauxAgenda} />,
   '/bordereaux/:id': lazyPage(async () => (await import('../collection/BordereauxDetail')).BordereauxDetail),
   '/produits': lazyPage(async () => (await import('../products/ProductsList')).ProductsList),
   '/produits/:id': lazyPage(async () => (await import('../products/ProductDetail')).ProductDetail),

@@ -1,8 +1,10 @@
-import { useCallback, useEffect, useState } from 'react';
+import { type ComponentType, useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { useSearchParams } from 'react-router';
+import { IconButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { messageErreurAvecConseil } from '../kit/erreurLecture';
 import { formatAriary } from '../kit/formats';
+import { vibrate } from '../kit/gestures';
 import { useGo } from '../kit/go';
 import { Icon } from '../kit/icons';
 import { ListSkeleton } from '../kit/ListSkeleton';
@@ -12,6 +14,7 @@ import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
 import { OldData } from '../kit/ReadView';
 import { recordPath } from '../kit/reads';
+import { useSessionState } from '../kit/sessionState';
 import { WarehouseBar } from '../kit/WarehouseBar';
 import { useWarehouse } from '../kit/warehouses';
 import {
@@ -25,25 +28,59 @@ import {
 import { AmountTabs, StatusFilters } from './SlipFilters';
 import { SlipRows } from './SlipRows';
 import { totalOf } from './slipList';
+import type { AmountFilter } from './slipRecord';
 import { useFilteredSlips } from './useFilteredSlips';
 import { useSearchInUse } from './useSearchInUse';
 import './BordereauxPage.css';
 
-/** The slips of the active warehouse. `?recherche=…` opens the list with this search, as if it had been left so. */
-export function BordereauxPage() {
+/** Until the second view is there. */
+export const AgendaSkeleton = () => (
+  <div className="scroll">
+    <ListSkeleton rows={6} />
+  </div>
+);
+
+export interface AgendaProps {
+  amountFilter: AmountFilter;
+  /** `refreshNow` is running. */
+  refreshing: boolean;
+  /** Reads the slips again; the page does so by itself when the link comes back. */
+  refreshNow: () => void;
+}
+
+interface BordereauxPageProps {
+  /** The second view, with code of its own. */
+  Agenda: ComponentType<AgendaProps>;
+}
+
+/** Unlike the rest of the list's state, the view chosen last is never too old. */
+const useView = () => useSessionState<ListViewState['view']>('bordereaux.view', DEFAULT_LIST_VIEW.view);
+
+/**
+ * The slips of the active warehouse, as a list or as the agenda of their collection. `?recherche=…` opens the list with
+ * this search, as if it had been left so.
+ */
+export function BordereauxPage(page: BordereauxPageProps) {
   const search = useSearchParams()[0].get('recherche');
   const go = useGo();
+  const [, show] = useView();
   useEffect(() => {
     if (search === null) return;
     saveListViewState({ state: { ...DEFAULT_LIST_VIEW, search }, scrollY: 0 });
+    show('list');
     go('/bordereaux', { replace: true });
-  }, [search, go]);
-  return search === null && <SlipList />;
+  }, [search, show, go]);
+  return search === null && <SlipList {...page} />;
 }
 
-function SlipList() {
+function SlipList({ Agenda }: BordereauxPageProps) {
   const [opening] = useState(readListViewState);
-  const [view, setView] = useState(opening.state);
+  const [filters, setFilters] = useState(opening.state);
+  const [shown, show] = useView();
+  const isAgenda = shown === 'agenda';
+  // To find the day of thousands of slips takes a slow phone longer than a tap may wait for its answer.
+  const AgendaView: ComponentType<AgendaProps> = useDeferredValue(isAgenda, false) ? Agenda : AgendaSkeleton;
+  const view = useMemo(() => ({ ...filters, view: shown }), [filters, shown]);
   const place = useScrollRestore(opening, view);
   const { warehouseId, currentWarehouseName, changeWarehouse } = useWarehouse();
   const slips = useFilteredSlips({ ...view, byWarehouseId: warehouseId });
@@ -59,11 +96,11 @@ function SlipList() {
 
   const content = ready ? (filtered.length > 0 ? 'rows' : 'none') : slips.loading || refreshing ? 'waiting' : 'failed';
   const filter = (changes: Partial<ListViewState>) => {
-    setView((current) => ({ ...current, ...changes, visibleCount: ROWS_PER_PAGE }));
+    setFilters((current) => ({ ...current, ...changes, visibleCount: ROWS_PER_PAGE }));
     place.write(0);
   };
   const showMore = () =>
-    setView((current) => ({
+    setFilters((current) => ({
       ...current,
       visibleCount: Math.min(current.visibleCount + ROWS_PER_PAGE, filtered.length),
     }));
@@ -75,9 +112,12 @@ function SlipList() {
   return (
     <main className="page" onFocus={search.onFocus} onBlur={search.onBlur}>
       <PageHeader
+        key={shown}
         title="Bordereaux"
         subtitle={
-          ready ? (
+          isAgenda ? (
+            'Agenda des recouvrements'
+          ) : ready ? (
             <Num>
               {filtered.length} · {formatAriary(totalOf(filtered))}
             </Num>
@@ -87,50 +127,70 @@ function SlipList() {
             'Non chargés'
           )
         }
-        search={{
-          value: view.search,
-          onChange: (text) => filter({ search: text }),
-          placeholder: 'N° bordereau, client…',
-        }}
+        search={
+          isAgenda
+            ? undefined
+            : {
+                value: view.search,
+                onChange: (text) => filter({ search: text }),
+                placeholder: 'N° bordereau, client…',
+              }
+        }
+        rightAction={
+          <IconButton
+            icon={isAgenda ? 'slips' : 'agenda'}
+            label={isAgenda ? 'Liste' : 'Agenda'}
+            onClick={() => {
+              vibrate(15);
+              show(isAgenda ? 'list' : 'agenda');
+            }}
+          />
+        }
       />
       <WarehouseBar name={currentWarehouseName} onChange={changeWarehouse} />
       {!search.inUse && (
         <>
-          <StatusFilters
-            value={view.statusFilter}
-            counts={ready ? slips.countByStatus : undefined}
-            onChange={(statusFilter) => filter({ statusFilter, amountFilter: 'all' })}
-          />
+          {!isAgenda && (
+            <StatusFilters
+              value={view.statusFilter}
+              counts={ready ? slips.countByStatus : undefined}
+              onChange={(statusFilter) => filter({ statusFilter, amountFilter: 'all' })}
+            />
+          )}
           <AmountTabs
             value={view.amountFilter}
-            badges={slips.countByAmount}
+            badges={isAgenda ? {} : slips.countByAmount}
             onChange={(amountFilter) => filter({ amountFilter })}
           />
         </>
       )}
-      <PullToRefresh onRefresh={refresh} className={content === 'rows' ? 'list slips' : 'slips--message'}>
-        {ready && <RefreshState {...slips} refreshing={refreshing} onRetry={reload} />}
-        {content === 'rows' && (
-          <SlipRows
-            slips={filtered}
-            filters={`${view.statusFilter} ${view.amountFilter} ${view.search}`}
-            visibleCount={view.visibleCount}
-            place={place}
-            onOpen={open}
-            onMore={showMore}
-          />
-        )}
-        {content === 'none' && <NoSlip view={view} warehouse={currentWarehouseName} />}
-        {content === 'waiting' && <ListSkeleton rows={8} />}
-        {content === 'failed' && (
-          <EmptyState
-            variant="error"
-            title="Bordereaux non chargés"
-            message={messageErreurAvecConseil(error, 'Vérifiez la connexion.')}
-            action={{ label: 'Réessayer', onClick: reload }}
-          />
-        )}
-      </PullToRefresh>
+      {isAgenda ? (
+        <AgendaView amountFilter={view.amountFilter} refreshing={refreshing} refreshNow={reload} />
+      ) : (
+        <PullToRefresh onRefresh={refresh} className={content === 'rows' ? 'list slips' : 'slips--message'}>
+          {ready && <RefreshState {...slips} refreshing={refreshing} onRetry={reload} />}
+          {content === 'rows' && (
+            <SlipRows
+              slips={filtered}
+              filters={`${view.statusFilter} ${view.amountFilter} ${view.search}`}
+              visibleCount={view.visibleCount}
+              place={place}
+              onOpen={open}
+              onMore={showMore}
+            />
+          )}
+          {content === 'none' && <NoSlip view={view} warehouse={currentWarehouseName} />}
+          {content === 'waiting' && <ListSkeleton rows={8} />}
+          {content === 'failed' && (
+            <EmptyState
+              variant="error"
+              title="Bordereaux non chargés"
+              message={messageErreurAvecConseil(error, 'Vérifiez la connexion.')}
+              action={{ label: 'Réessayer', onClick: reload }}
+            />
+          )}
+        </PullToRefresh>
+      )}
     </main>
   );
 }
@@ -144,7 +204,7 @@ interface RefreshStateProps {
 }
 
 /** Says when the slips shown are older than they should be. */
-function RefreshState({ lastReadAt, error, perimee, refreshing, onRetry }: RefreshStateProps) {
+export function RefreshState({ lastReadAt, error, perimee, refreshing, onRetry }: RefreshStateProps) {
   if (error !== null) return <OldData error={error} readAt={lastReadAt} reading={refreshing} onRetry={onRetry} />;
   return (
     perimee && (

@@ -1,5 +1,6 @@
-import { memo, type RefObject, useState } from 'react';
+import { memo, type RefObject } from 'react';
 import { CLIENT_STRIPES } from '../kit/colors';
+import { useEntrance } from '../kit/entrance';
 import { formatAriary, formatDateHeure } from '../kit/formats';
 import { ListCard } from '../kit/ListCard';
 import { Name } from '../kit/Num';
@@ -16,8 +17,6 @@ interface SlipRowProps {
   onOpen: (id: string) => void;
 }
 
-const ENTER_AFTER_MS = 25;
-
 /** One slip of the list. Its texts may be anything: one bad record must not take the page. */
 export const SlipRow = memo(function SlipRow({
   slip,
@@ -27,7 +26,7 @@ export const SlipRow = memo(function SlipRow({
   opening,
   onOpen,
 }: SlipRowProps) {
-  const [animationDelay] = useState(() => (opening.current ? idx * ENTER_AFTER_MS : undefined));
+  const animationDelay = useEntrance(opening, idx);
   const { id, number, date, clientName, status, nuBalance = 0, embBalance = 0, totalAmount = 0 } = slip;
   const owes = status === 'validated' && (nuBalance > 0 || embBalance > 0);
   const { label, tone } = slipStatusChip(String(status));

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { onApproach } from '../kit/approach';
+import { useOpening } from '../kit/entrance';
 import { type ListPlace, LongList } from '../kit/LongList';
 import { useLatest } from '../kit/useLatest';
 import { ROW_PX } from './listViewState';
@@ -21,11 +22,7 @@ interface SlipRowsProps {
 
 /** The rows of the slip list, which belong to its scrolling container. */
 export function SlipRows({ slips, filters, visibleCount, place, onOpen, onMore }: SlipRowsProps) {
-  // Only the first rows of the page enter one after another, not those that come back while it scrolls.
-  const opening = useRef(true);
-  useEffect(() => {
-    opening.current = false;
-  }, []);
+  const opening = useOpening();
   return (
     <>
       <LongList items={slips.slice(0, visibleCount)} of={filters} heightPx={ROW_PX} place={place}>

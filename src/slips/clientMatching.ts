@@ -13,7 +13,7 @@ export interface ClientIndex {
   byName: ReadonlyMap<string, Client>;
 }
 
-export const buildClientIndex = (clients: readonly Client[]): ClientIndex => indexBy(clients, String);
+export const buildClientIndex = remembered((clients: readonly Client[]): ClientIndex => indexBy(clients, String));
 
 /** By id, whether it is kept as number or as text; else by the exact name. */
 export function findSlipClient(index: ClientIndex | null | undefined, slip: Customer): Client | undefined {

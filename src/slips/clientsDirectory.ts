@@ -7,6 +7,7 @@ import type { Client } from '../customers/clientRecord';
 import { sortByName } from '../kit/nameOrder';
 import { recordsOf } from '../kit/recordValues';
 import { platform } from '../link/platform';
+import { safely } from '../link/safely';
 import { clientWarehouseIds } from './clientMatching';
 
 const KEY = 'zuvi.mobile.clientsDirectory';
@@ -33,21 +34,14 @@ export function saveClientsDirectory(clients: readonly Client[]): void {
     .map(toEntry);
   if (entries.length === 0) return;
   const directory: ClientsDirectory = { updatedAt: new Date(platform.now()).toISOString(), clients: entries };
-  try {
-    platform.local.write(KEY, JSON.stringify(directory));
-  } catch {
-    // A full storage keeps the previous directory.
-  }
+  // A full storage keeps the previous directory.
+  safely(() => platform.local.write(KEY, JSON.stringify(directory)));
 }
 
 /** The stored customers by name; none when nothing usable is stored. */
 export function readClientsDirectory(): ClientDirectoryEntry[] {
-  try {
-    const stored: Partial<ClientsDirectory> | null = JSON.parse(platform.local.read(KEY) ?? 'null');
-    return sortByName(recordsOf<ClientDirectoryEntry>(stored?.clients), ({ name }) => name);
-  } catch {
-    return [];
-  }
+  const stored: Partial<ClientsDirectory> | null = safely(() => JSON.parse(platform.local.read(KEY) ?? 'null'));
+  return sortByName(recordsOf<ClientDirectoryEntry>(stored?.clients), ({ name }) => name);
 }
 
 /** The customers offered for a receipt that is entered without connection. */

@@ -1,10 +1,9 @@
-import type { Client } from '../customers/clientRecord';
+import type { Client, DeliveryZone } from '../customers/clientRecord';
 import { roundToCent, toNumber } from '../kit/cents';
 import { localDayKey } from '../kit/days';
 import { formatDate, parseDateParts } from '../kit/formats';
 import { nameOrder } from '../kit/nameOrder';
 import { recordsOf } from '../kit/recordValues';
-import { remembered } from '../kit/remembered';
 import { normaliserRecherche } from '../kit/search';
 import { buildClientIndex } from './clientMatching';
 import { type DueInfo, groupSlipsByDueDate } from './dueDates';
@@ -15,13 +14,6 @@ import type { ServerSlip } from './slipRecord';
 
 // --- Delivery zones ---
 
-export interface DeliveryZone {
-  id: string;
-  name: string;
-  sortOrder?: number | null;
-  deletedAt?: string | null;
-}
-
 /** Stands in a selection for the slips without a zone. */
 export const NO_ZONE = '__none__';
 
@@ -29,12 +21,12 @@ export const NO_ZONE = '__none__';
 export const zonesInOrder = (answer: unknown): DeliveryZone[] =>
   recordsOf<DeliveryZone>(answer)
     .filter(({ deletedAt }) => !deletedAt)
-    .sort((a, b) => toNumber(a.sortOrder) - toNumber(b.sortOrder) || nameOrder().compare(a.name, b.name));
+    .sort((a, b) => toNumber(a.sortOrder) - toNumber(b.sortOrder) || nameOrder().compare(a.name ?? '', b.name ?? ''));
 
-const zoneFinder = remembered((clients: readonly Client[]) => {
-  const { byId } = buildClientIndex(clients);
-  return ({ clientId }: ServerSlip): string => String(byId.get(String(clientId))?.deliveryZoneId || NO_ZONE);
-});
+const zoneFinder =
+  (clients: readonly Client[]) =>
+  ({ clientId }: ServerSlip): string =>
+    String(buildClientIndex(clients).byId.get(String(clientId))?.deliveryZoneId || NO_ZONE);
 
 /** How many slips each zone has. Every slip of the store counts, whatever the page shows. */
 export function slipCountsByZone(
@@ -64,11 +56,10 @@ export function agendaSlips<T extends ServerSlip>(
   { zoneIds, search }: { zoneIds: readonly string[]; search: string },
 ): readonly T[] {
   const query = normaliserRecherche(search.trim());
-  if (zoneIds.length === 0 && query === '') return slips;
+  const found = query === '' ? slips : slips.filter((slip) => slipMatchesSearch(slip, query));
+  if (zoneIds.length === 0) return found;
   const zoneOf = zoneFinder(clients);
-  return slips.filter(
-    (slip) => (zoneIds.length === 0 || zoneIds.includes(zoneOf(slip))) && slipMatchesSearch(slip, query),
-  );
+  return found.filter((slip) => zoneIds.includes(zoneOf(slip)));
 }
 
 /** Newest first; those without a date last. */

@@ -1,3 +1,4 @@
+/* The printed report of a collector's day. */
 import { roundToCent } from '../kit/cents';
 import { formatDate } from '../kit/formats';
 import { type Html, html } from '../kit/htmlTemplate';
@@ -8,8 +9,6 @@ import type { MobileUser } from '../link/session';
 import type { Treasury } from '../treasury/treasuryRecord';
 import type { RecoveryFigures } from './recoveryAgenda';
 import type { CollectionByClient, CollectionByMode, CollectionTotals } from './todayCollections';
-
-/** The printed report of a collector's day. */
 
 export interface RecoveryReportData {
   /** ISO time of the report. */

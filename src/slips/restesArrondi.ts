@@ -46,7 +46,7 @@ export const reglageArrondiEffectif = (setting: RoundingSetting, health: Health)
 /** The threshold where the setting is out of reach: offline, and in texts. The last page that read the setting wins. */
 let shownThreshold = DEFAULT_THRESHOLD;
 
-export const seuilPetitsRestes = (): number => shownThreshold;
+export const smallRemainderThreshold = (): number => shownThreshold;
 
 export function fixerSeuilPetitsRestes(setting: RoundingSetting | null | undefined): number {
   shownThreshold = seuilArrondi(setting);

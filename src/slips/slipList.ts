@@ -97,6 +97,11 @@ const searchKey = remembered(({ number, clientName }: ServerSlip) =>
 export const slipMatchesSearch = (slip: ServerSlip, query: string): boolean =>
   query === '' || (!query.includes(SEPARATOR) && searchKey(slip).includes(query));
 
+/** The first letter typed does not wait for it then. */
+export function prepareSearch(slips: Slips): void {
+  for (const slip of slips) searchKey(slip);
+}
+
 /** Names that differ in their capitals only are one customer. */
 const clientKey = (slip: ServerSlip | undefined): string | undefined => slip && nameOf(slip).toLowerCase();
 

@@ -22,11 +22,11 @@ test('the setting is read once for all who ask, and outlives the session but not
   const { loadSplitRuleSince, splitRuleSinceCache, clearCaches } = await start();
   apiRequest.mockResolvedValue(answer);
   const both = await Promise.all([loadSplitRuleSince(), loadSplitRuleSince()]);
-  clearCaches('finDeSession');
+  clearCaches('sessionEnd');
   expect([...both, await loadSplitRuleSince()]).toEqual(Array(3).fill({ ok: true, value: SINCE }));
   expect(apiRequest.mock.calls).toEqual([['/settings/settlementSplitRuleSince']]);
 
-  clearCaches('autreServeur');
+  clearCaches('otherServer');
   expect(splitRuleSinceCache()).toBeNull();
 });
 
@@ -35,7 +35,7 @@ test('a read that began at the former server computer tells nothing about the ne
   let answerLate = (_: unknown) => {};
   apiRequest.mockReturnValueOnce(new Promise((resolve) => (answerLate = resolve))).mockResolvedValueOnce({ value: '' });
   const former = loadSplitRuleSince();
-  clearCaches('autreServeur');
+  clearCaches('otherServer');
   const { openSession } = await import('../link/session');
   openSession({ id: 'U1', username: 'u', fullName: 'U', role: 'admin', warehouseIds: [], modules: [] }, 'token');
   const current = loadSplitRuleSince();

@@ -12,7 +12,7 @@ const SETTING = 'settlementSplitRuleSince';
 /** `value`: milliseconds since 1970, or null when every slip follows the old rule. */
 export type SplitRuleSince = { ok: true; value: number | null } | { ok: false; error: string };
 
-const known = pageCache<{ value: number | null }>('regleNuEmballage', 'autreServeur');
+const known = pageCache<{ value: number | null }>('splitRule', 'otherServer');
 const shareRead = shareRunning<SplitRuleSince>();
 
 /** What was read, or null until a read succeeds. */

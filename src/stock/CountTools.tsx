@@ -2,7 +2,7 @@ import { formatNombre } from '../kit/formats';
 import { Note } from '../kit/Note';
 import { SearchField } from '../kit/SearchField';
 import { TabBar } from '../kit/TabBar';
-import type { CountFilter, OngletComptage } from './countLines';
+import type { CountFilter, CountTab } from './countLines';
 import { messageComptageHorsLigne } from './countTexts';
 import './CountTools.css';
 
@@ -12,12 +12,12 @@ interface CountToolsProps {
   isOpen: boolean;
   /** Nothing is said about it before the lines are there. */
   seesStock: boolean | undefined;
-  counts: Record<OngletComptage, number>;
+  counts: Record<CountTab, number>;
   filter: CountFilter;
   onFilter: (changes: Partial<CountFilter>) => void;
 }
 
-const ONGLETS_COMPTAGE: readonly { value: OngletComptage; label: string }[] = [
+const ONGLETS_COMPTAGE: readonly { value: CountTab; label: string }[] = [
   { value: 'a_compter', label: 'À compter' },
   { value: 'comptes', label: 'Comptés' },
   { value: 'tous', label: 'Tous' },

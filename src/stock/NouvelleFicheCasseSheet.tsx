@@ -1,7 +1,7 @@
-import { creerFicheCasse, type FicheCasse, type PorteeCasse } from './casseApi';
+import { type BreakageScope, creerFicheCasse, type FicheCasse } from './casseApi';
 import { NewSheetForm, type NewSheetProps } from './NewSheetForm';
 
-const SCOPES: readonly { value: PorteeCasse; label: string }[] = [
+const SCOPES: readonly { value: BreakageScope; label: string }[] = [
   { value: 'product', label: 'Produits' },
   { value: 'packaging', label: 'Emballages' },
 ];

@@ -1,7 +1,7 @@
-import { creerFicheInventaire, type FicheInventaire, type PorteeInventaire } from './comptageApi';
+import { type CountScope, creerFicheInventaire, type FicheInventaire } from './comptageApi';
 import { NewSheetForm, type NewSheetProps } from './NewSheetForm';
 
-const PORTEES_INVENTAIRE: readonly { value: PorteeInventaire; label: string }[] = [
+const PORTEES_INVENTAIRE: readonly { value: CountScope; label: string }[] = [
   { value: 'full', label: 'Tout' },
   { value: 'products', label: 'Produits' },
   { value: 'bottles', label: 'Bouteilles' },

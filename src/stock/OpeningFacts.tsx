@@ -4,12 +4,7 @@ import { Note } from '../kit/Note';
 import { Code, Num } from '../kit/Num';
 import type { OuvertureLigne } from './comptageApi';
 import type { CountEntryState } from './countEntry';
-import {
-  alreadyCounted,
-  avertissementsPaniers,
-  avertissementsTransferts,
-  messageComptageHorsLigne,
-} from './countTexts';
+import { alreadyCounted, avertissementsPaniers, messageComptageHorsLigne, transferWarnings } from './countTexts';
 
 interface OpeningStateProps {
   enLigne: boolean;
@@ -59,7 +54,7 @@ export function OpeningFacts({ opening }: { opening?: OuvertureLigne }) {
 
 /** What must not be counted although it is there, or the other way round. */
 export function OpeningWarnings({ opening }: { opening?: OuvertureLigne }) {
-  const sentences = [...avertissementsPaniers(opening?.paniers), ...avertissementsTransferts(opening?.transferts)];
+  const sentences = [...avertissementsPaniers(opening?.paniers), ...transferWarnings(opening?.transferts)];
   const others = opening?.autresFiches ?? [];
   if (sentences.length === 0 && others.length === 0) return null;
   return (

@@ -2,7 +2,7 @@ import { texteErreurLecture } from '../kit/erreurLecture';
 import { isFalse } from '../kit/isFalse';
 import { createScreenState } from '../kit/screenState';
 import { ligneCasseEnregistrable } from './breakageTexts';
-import { enregistrerLigneCasse, type LigneCasse, type ReponseCasse, retirerLigneCasse } from './casseApi';
+import { type BreakageAnswer, enregistrerLigneCasse, type LigneCasse, retirerLigneCasse } from './casseApi';
 import type { SendState } from './sheetEditing';
 import { inverserSigne, nouvelleSaisieId } from './typedNumber';
 
@@ -97,4 +97,4 @@ export function createBreakageEntry({ sheetId, line, onSend, onDone }: BreakageE
 export const isComplete = ({ quantity, employeeId, article }: BreakageEntryState): boolean =>
   ligneCasseEnregistrable(quantity, employeeId, article?.itemId ?? '');
 
-const isRefused = (answer: ReponseCasse | null): boolean => isFalse(answer?.enregistre);
+const isRefused = (answer: BreakageAnswer | null): boolean => isFalse(answer?.enregistre);

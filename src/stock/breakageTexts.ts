@@ -1,13 +1,13 @@
 import { formatNombre } from '../kit/formats';
 import type { FicheCasse, LigneCasse } from './casseApi';
 import { sheetDate } from './sheetDate';
-import { estCorrection, estNombreNonNul } from './typedNumber';
+import { estCorrection, isNonZeroNumber } from './typedNumber';
 
 export const noteCorrection = (quantity: number | ''): string | undefined =>
   estCorrection(quantity) ? 'Correction : la marchandise rentre.' : undefined;
 
 export const ligneCasseEnregistrable = (quantity: number | '', employeeId: string, itemId: string): boolean =>
-  estNombreNonNul(quantity) && employeeId !== '' && itemId !== '';
+  isNonZeroNumber(quantity) && employeeId !== '' && itemId !== '';
 
 /** Why this line cannot be changed here; on a validated sheet, who answers for it. */
 export function verrouLigneCasse({ employeeName, saisie }: LigneCasse, isValidated: boolean): string {

@@ -49,9 +49,9 @@ export interface CatalogueCasse {
   illisibles: boolean;
 }
 
-export type PorteeCasse = 'product' | 'packaging';
+export type BreakageScope = 'product' | 'packaging';
 
-export interface LigneCasseSaisie {
+export interface EnteredBreakageLine {
   sheetId: string;
   /** The line that is changed; a new one has none. */
   id?: string;
@@ -65,7 +65,7 @@ export interface LigneCasseSaisie {
   notes: string;
 }
 
-export interface ReponseCasse {
+export interface BreakageAnswer {
   /** False when nothing was done. */
   enregistre?: unknown;
   message?: string | null;
@@ -97,14 +97,14 @@ export async function chargerCatalogueCasse(scope: string): Promise<CatalogueCas
   return { articles, employes, illisibles };
 }
 
-export const creerFicheCasse = (draft: { warehouseId: string; scope: PorteeCasse; notes?: string }) =>
+export const creerFicheCasse = (draft: { warehouseId: string; scope: BreakageScope; notes?: string }) =>
   apiRequest<{ fiche?: FicheCasse } | null>(operationPath('casse-sheet-create-saisie'), {
     method: 'POST',
     body: draft,
   });
 
-export const enregistrerLigneCasse = (line: LigneCasseSaisie): Promise<ReponseCasse | null> =>
+export const enregistrerLigneCasse = (line: EnteredBreakageLine): Promise<BreakageAnswer | null> =>
   apiRequest(operationPath('casse-line-save'), { method: 'POST', body: line });
 
-export const retirerLigneCasse = (sheetId: string, id: string): Promise<ReponseCasse | null> =>
+export const retirerLigneCasse = (sheetId: string, id: string): Promise<BreakageAnswer | null> =>
   apiRequest(operationPath('casse-line-remove'), { method: 'POST', body: { sheetId, id } });

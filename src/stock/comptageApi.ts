@@ -88,7 +88,7 @@ export interface SaisieComptage extends Saisie {
 }
 
 /** A difference that the user knows without counting. */
-export interface SaisieEcart extends Saisie {
+export interface GapEntry extends Saisie {
   ecart: number;
   motif: string;
 }
@@ -119,7 +119,7 @@ export interface ResultatComptage {
   compte?: number | null;
 }
 
-export interface ReponseComptages {
+export interface CountsAnswer {
   /** One for each entry. */
   resultats?: ResultatComptage[] | null;
   version?: number | null;
@@ -127,7 +127,7 @@ export interface ReponseComptages {
   lignesChangees?: LigneInventaire[] | null;
 }
 
-export type PorteeInventaire = 'full' | 'products' | 'bottles' | 'crates';
+export type CountScope = 'full' | 'products' | 'bottles' | 'crates';
 
 export const listerFichesInventaire = async (warehouseId: string): Promise<FicheInventaire[]> => {
   const path = operationPath('inventory-sheets-list', { warehouseId });
@@ -139,7 +139,7 @@ export const lireFicheInventaire = (id: string) =>
     operationPath('inventory-sheet-read', { id }),
   );
 
-export const creerFicheInventaire = (draft: { warehouseId: string; scope: PorteeInventaire; notes?: string }) =>
+export const creerFicheInventaire = (draft: { warehouseId: string; scope: CountScope; notes?: string }) =>
   apiRequest<{ fiche?: FicheInventaire }>(operationPath('inventory-sheet-create'), {
     method: 'POST',
     body: { ...draft, source: 'telephone' },
@@ -156,9 +156,9 @@ export const verifierJetonComptage = (jeton: string) =>
 
 export const envoyerComptages = (
   sheetId: string,
-  lignes: readonly (SaisieComptage | SaisieEcart)[],
+  lignes: readonly (SaisieComptage | GapEntry)[],
   depuis?: number,
-): Promise<ReponseComptages> =>
+): Promise<CountsAnswer> =>
   apiRequest(operationPath('inventory-count-lines'), {
     method: 'POST',
     body: { sheetId, source: 'telephone', lignes, depuis },

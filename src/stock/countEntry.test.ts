@@ -6,7 +6,7 @@ import { signIn } from '../../tests/support/business';
 import { createPhone } from '../../tests/support/phone';
 import { ErreurApi } from '../link/errors';
 import { installPlatform } from '../link/platform';
-import type { SaisieComptage, SaisieEcart } from './comptageApi';
+import type { GapEntry, SaisieComptage } from './comptageApi';
 import type { CountOutcome } from './countEntry';
 import { createCountEntry, isComplete } from './countEntry';
 
@@ -14,10 +14,10 @@ import { createCountEntry, isComplete } from './countEntry';
 let ask: Awaited<ReturnType<typeof signIn>>;
 let fates: Fate[] = [];
 /** What the entries have sent. */
-let sent: (SaisieComptage & SaisieEcart)[] = [];
+let sent: (SaisieComptage & GapEntry)[] = [];
 vi.mock('../link/apiRequest', () => ({
   async apiRequest(path: string, { method = 'GET', body = null as unknown } = {}) {
-    if (method === 'POST') sent.push((body as { lignes: (SaisieComptage & SaisieEcart)[] }).lignes[0]!);
+    if (method === 'POST') sent.push((body as { lignes: (SaisieComptage & GapEntry)[] }).lignes[0]!);
     const fate = fates.shift();
     if (fate === 'sale before') sell();
     if (fate === 'tokens forgotten') business.areas.counts.forgetTokens();

@@ -4,6 +4,7 @@ import { createScreenState } from '../kit/screenState';
 import { platform } from '../link/platform';
 import {
   envoyerComptages,
+  type GapEntry,
   type LigneInventaire,
   type MouvementPendant,
   type OuvertureLigne,
@@ -11,10 +12,9 @@ import {
   type ReponseMouvement,
   type ResultatComptage,
   type SaisieComptage,
-  type SaisieEcart,
   verifierJetonComptage,
 } from './comptageApi';
-import { messageDejaCompte, messageJetonPerdu, messageSaisieRemplacee } from './countTexts';
+import { alreadyCountedMessage, messageJetonPerdu, replacedEntryMessage } from './countTexts';
 import type { SendState } from './sheetEditing';
 import { nouvelleSaisieId } from './typedNumber';
 
@@ -129,7 +129,7 @@ export function createCountEntry({ sheetId, line, version, onOpened, onDone, onS
     if (entry.answer && answer !== entry.answer) entry = { id: nouvelleSaisieId() };
     entry.answer = answer;
     const common = { itemType: line.itemType, itemId: line.itemId, saisieId: entry.id };
-    let sent: SaisieComptage | SaisieEcart;
+    let sent: SaisieComptage | GapEntry;
     if (byGap) {
       sent = { ...common, vVu: opening.v, ecart: Number(gap), motif: reason.trim() };
     } else {
@@ -238,8 +238,8 @@ export function createCountEntry({ sheetId, line, version, onOpened, onDone, onS
 
 const NOTICES: Record<string, (result: ResultatComptage) => Notice> = {
   jeton_perdu: () => ({ kind: 'jeton', text: messageJetonPerdu() }),
-  deja_compte: (result) => ({ kind: 'deja', text: messageDejaCompte(result) }),
-  saisie_remplacee: (result) => ({ kind: 'autre', text: messageSaisieRemplacee(result) }),
+  deja_compte: (result) => ({ kind: 'deja', text: alreadyCountedMessage(result) }),
+  saisie_remplacee: (result) => ({ kind: 'autre', text: replacedEntryMessage(result) }),
 };
 
 /** The entry id stands on the sheet with something else: the next send is another entry. */

@@ -3,11 +3,11 @@ import type { Crate, Product } from '../products/productRecord';
 import type { LigneInventaire, PaniersEnAttente } from './comptageApi';
 import { writeSigned } from './typedNumber';
 
-export type OngletComptage = 'a_compter' | 'comptes' | 'tous';
+export type CountTab = 'a_compter' | 'comptes' | 'tous';
 
 /** What the page shows of a sheet's lines. */
 export interface CountFilter {
-  tab: OngletComptage;
+  tab: CountTab;
   search: string;
 }
 
@@ -15,7 +15,7 @@ export interface CountFilter {
 export const ligneComptee = ({ countedQuantity, ecartSaisi }: LigneInventaire): boolean =>
   isGiven(countedQuantity) || isGiven(ecartSaisi);
 
-export function compterLignes(lines: readonly LigneInventaire[]): Record<OngletComptage, number> {
+export function compterLignes(lines: readonly LigneInventaire[]): Record<CountTab, number> {
   const comptes = lines.filter(ligneComptee).length;
   return { a_compter: lines.length - comptes, comptes, tous: lines.length };
 }

@@ -12,14 +12,14 @@ import {
 } from './countLines';
 import {
   alreadyCounted,
+  alreadyCountedMessage,
   avertissementsPaniers,
-  avertissementsTransferts,
   decrireMouvement,
   formatHeureComptage,
-  messageDejaCompte,
-  messageSaisieRemplacee,
+  replacedEntryMessage,
   textesQuestionMouvement,
   titreMouvementPendant,
+  transferWarnings,
 } from './countTexts';
 
 const line = (id: string, fields: Partial<LigneInventaire> = {}): LigneInventaire => ({
@@ -131,7 +131,7 @@ describe('what a count tells', () => {
     expect(avertissementsPaniers(baskets).map((sentence) => sentence[0])).toEqual(['1', '2', '3']);
     expect(totalPaniers(baskets)).toBe(6);
     expect([avertissementsPaniers(null), totalPaniers(undefined)]).toEqual([[], 0]);
-    expect(avertissementsTransferts({ entrants: 1, sortants: 2 })).toEqual([
+    expect(transferWarnings({ entrants: 1, sortants: 2 })).toEqual([
       '1 transfert en route vers cet entrepôt : ne comptez que ce qui est déjà rangé.',
       '2 transferts en route depuis cet entrepôt : ne comptez que ce qui est encore là.',
     ]);
@@ -163,6 +163,7 @@ describe('what a count tells', () => {
     [[movement('sortie', 6)], '6 sorties pendant votre comptage'],
     [[entry, exit], 'Des mouvements pendant votre comptage'],
     [[other], '0 sortie pendant votre comptage'],
+    [[movement('sortie', 1.1), movement('sortie', 2.2)], '3.3 sorties pendant votre comptage'],
   ])('the question about %o', (movements, title) => {
     expect(titreMouvementPendant(movements)).toBe(title);
   });
@@ -184,11 +185,11 @@ describe('what a count tells', () => {
     [{ parNom: 'Noro', ecartSaisi: 0, compte: 12 }, /^Noro a déjà compté cet article\. Écart saisi : 0\. Remplacer/],
     [{}, /^Un autre compteur a déjà compté cet article\. Remplacer/],
   ])('a line counted by somebody else: %o', (result, text) => {
-    expect(messageDejaCompte(result)).toMatch(text);
+    expect(alreadyCountedMessage(result)).toMatch(text);
   });
 
   test('earlier counts are told with what is known of them', () => {
-    expect(messageSaisieRemplacee({ a: FIVE_PAST_NINE })).toMatch(
+    expect(replacedEntryMessage({ a: FIVE_PAST_NINE })).toMatch(
       /^Un autre compteur a remplacé cette saisie à 9 h 05\./,
     );
     const counted = (comptage?: LigneInventaire['comptage']) =>

@@ -1,5 +1,5 @@
 /** What a count tells its user, in whole sentences. Numbers stand in them as they came. */
-import { toNumber } from '../kit/cents';
+import { roundToCent, toNumber } from '../kit/cents';
 import type { MouvementPendant, OuvertureLigne, PaniersEnAttente, ResultatComptage } from './comptageApi';
 import { ligneComptee } from './countLines';
 
@@ -38,7 +38,7 @@ export function avertissementsPaniers(baskets: PaniersEnAttente | null | undefin
   ].filter((sentence) => sentence !== undefined);
 }
 
-export function avertissementsTransferts(transfers: OuvertureLigne['transferts']): string[] {
+export function transferWarnings(transfers: OuvertureLigne['transferts']): string[] {
   return [
     sentenceFor(
       transfers?.entrants,
@@ -97,7 +97,8 @@ export function titreMouvementPendant(movements: readonly MouvementPendant[]): s
   const entries = movements.filter(({ sens }) => sens === 'entree');
   const exits = movements.filter(({ sens }) => sens === 'sortie');
   if (entries.length > 0 && exits.length > 0) return 'Des mouvements pendant votre comptage';
-  const total = (entries.length > 0 ? entries : exits).reduce((sum, { quantite }) => sum + toNumber(quantite), 0);
+  const moved = entries.length > 0 ? entries : exits;
+  const total = roundToCent(moved.reduce((sum, { quantite }) => sum + toNumber(quantite), 0));
   if (entries.length > 0) {
     return total > 1 ? `${total} entrées pendant votre comptage` : `${total} entrée pendant votre comptage`;
   }
@@ -123,7 +124,7 @@ export function textesQuestionMouvement(movements: readonly MouvementPendant[]):
 }
 
 /** Somebody else counted the line since it was opened. */
-export function messageDejaCompte({ parNom, a, ecartSaisi, compte }: ResultatComptage): string {
+export function alreadyCountedMessage({ parNom, a, ecartSaisi, compte }: ResultatComptage): string {
   const detail =
     ecartSaisi !== null && ecartSaisi !== undefined
       ? ` Écart saisi : ${ecartSaisi}.`
@@ -134,7 +135,7 @@ export function messageDejaCompte({ parNom, a, ecartSaisi, compte }: ResultatCom
 }
 
 /** Somebody else counted the line after this entry had been recorded. */
-export const messageSaisieRemplacee = ({ parNom, a }: ResultatComptage): string =>
+export const replacedEntryMessage = ({ parNom, a }: ResultatComptage): string =>
   `${parNom || 'Un autre compteur'} a remplacé cette saisie${atTime(a)}. Rien n’a été enregistré. Rouvrez la ligne pour voir le comptage actuel.`;
 
 const atTime = (time: string | null | undefined): string => (time ? ` à ${formatHeureComptage(time)}` : '');

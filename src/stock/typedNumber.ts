@@ -15,11 +15,11 @@ export function normaliserNombreSaisi(typed: string): string {
 }
 
 /** A quantity below 0 takes back what was entered as broken. */
-export const estCorrection = (quantity: unknown): boolean => estNombreNonNul(quantity) && Number(quantity) < 0;
+export const estCorrection = (quantity: unknown): boolean => isNonZeroNumber(quantity) && Number(quantity) < 0;
 
 export const inverserSigne = (quantity: number | ''): number | '' => (Number(quantity) === 0 ? quantity : -quantity);
 
-export const estNombreNonNul = (value: unknown): boolean =>
+export const isNonZeroNumber = (value: unknown): boolean =>
   value !== null && value !== undefined && Number.isFinite(Number(value)) && Number(value) !== 0;
 
 /** Names one typed value. Every send of this value carries it, so that the server computer records it once. */

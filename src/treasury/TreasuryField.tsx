@@ -78,8 +78,10 @@ function NothingToChoose({
   if (loading || relecture) return <Note icon="waiting" text="Chargement…" />;
   if (!error) return <Note tone="warning" text={NONE_USABLE[method]} />;
   return (
-    <Note tone="error" text="La liste des caisses n’a pas pu être lue (connexion perdue ou refusée).">
-      <NoteButton action={() => void refresh()}>Réessayer</NoteButton>
-    </Note>
+    <Note
+      tone="error"
+      text="La liste des caisses n’a pas pu être lue (connexion perdue ou refusée)."
+      button={<NoteButton action={() => void refresh()}>Réessayer</NoteButton>}
+    />
   );
 }

@@ -69,12 +69,11 @@ function TreasuryForm({ treasury, reading, onSaved, onClose }: TreasuryFormSheet
   const save = () => {
     const refusal = whatIsWrong(fields);
     if (refusal) return guard.showAlert(refusal);
-    guard.save(async (goOn) => {
-      await checkName(fields, treasury?.id ?? entry.id);
-      goOn();
+    const check = () => checkName(fields, treasury?.id ?? entry.id);
+    guard.save(async () => {
       await saveTreasury(fields, treasury?.id, entry);
       onSaved();
-    });
+    }, check);
   };
 
   return (

@@ -1,8 +1,8 @@
-import { useRef, useState } from 'react';
-import { type Confirm, useConfirm } from '../kit/ConfirmProvider';
+import type { Confirm } from '../kit/ConfirmProvider';
 import { deleteRecord } from '../kit/controleSuppression';
 import { formatAriary } from '../kit/formats';
 import { isTrue } from '../kit/recordValues';
+import { useOneAction } from '../kit/useOneAction';
 import { nouvelUuid } from '../link/keys';
 import { type CaisseReferences, MSG_VERIFICATION_RESEAU, referencesCaisse } from './earlierEntries';
 import type { Treasury } from './treasuryRecord';
@@ -10,18 +10,12 @@ import { resetTreasuriesCache } from './useTreasuries';
 
 /** Deletes one cash box at a time. `deleting`: its id. */
 export function useTreasuryDeletion(onDeleted: () => unknown) {
-  const confirm = useConfirm();
-  const isRunning = useRef(false);
-  const [deleting, setDeleting] = useState<string>();
-  const remove = async (treasury: Treasury) => {
-    if (isRunning.current) return;
-    isRunning.current = true;
-    setDeleting(treasury.id);
-    if (await deleteTreasury(treasury, confirm)) onDeleted();
-    isRunning.current = false;
-    setDeleting(undefined);
-  };
-  return { deleting, remove };
+  const { busyId, run, confirm } = useOneAction();
+  const remove = (treasury: Treasury) =>
+    run(treasury.id, async () => {
+      if (await deleteTreasury(treasury, confirm)) onDeleted();
+    });
+  return { deleting: busyId, remove };
 }
 
 /** Deletes a cash box that was never used, and tells why another one cannot go. True when it is gone. */

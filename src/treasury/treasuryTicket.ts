@@ -1,3 +1,4 @@
+/* The ticket of one cash-box session: opening, movements, banknotes, and whether the money is all there. */
 import { formatDateHeure, formatHeure } from '../kit/formats';
 import { type Html, html } from '../kit/htmlTemplate';
 import { type FormatPapier, imprimerHtml } from '../kit/printing';
@@ -5,8 +6,6 @@ import { ticketFooter, ticketHeader, ticketPage, ticketRow } from '../kit/therma
 import { ticketAmount, ticketData, ticketTable } from '../kit/ticketTable';
 import type { CountedBanknotes } from './banknotes';
 import { TREASURY_TYPES, type TreasuryMovement } from './treasuryRecord';
-
-/** The ticket of one cash-box session: opening, movements, banknotes, and whether the money is all there. */
 
 export interface TreasuryReceiptTicket {
   treasuryName: string;

@@ -6,7 +6,7 @@ import { entryOf, findOne } from '../journal/record';
 import { useLatest } from '../kit/useLatest';
 import type { CashEntryKind } from './cashEntries';
 
-const ETATS = {
+const STATES = {
   checking: 'verification',
   recorded: 'enregistree',
   absent: 'absente',
@@ -42,7 +42,7 @@ export function useSaisieEnDoute<E>(
     return watchEarlierSend(type, id, question, (earlier) => {
       const contenu = earlier ? entryOf<E>(earlier.marker) : undefined;
       if (!earlier || contenu === undefined) return show(undefined);
-      show({ etat: ETATS[earlier.state], contenu, envoyeLe: earlier.marker.date });
+      show({ etat: STATES[earlier.state], contenu, envoyeLe: earlier.marker.date });
       if (earlier.state === 'recorded') recorded.current();
     });
   }, [type, id, find, recorded]);

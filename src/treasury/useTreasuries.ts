@@ -15,7 +15,7 @@ import {
   type TreasuryTransfer,
 } from './treasuryRecord';
 
-const treasuriesCache = pageCache<readonly Treasury[]>('caisses', 'autreServeur');
+const treasuriesCache = pageCache<readonly Treasury[]>('caisses', 'otherServer');
 
 /** After a treasury was saved or deleted: the next page waits for a fresh list. */
 export const resetTreasuriesCache = (): void => treasuriesCache.clear();

@@ -2,19 +2,10 @@ import { startPracticeBusiness } from '../../dev-server/server';
 import { listStorage } from './listStorage';
 import { type Measurement, median } from './measurement';
 import { startPhone } from './phone';
+import { costOfPress, MARK_PRESSES } from './presses';
 
 const ROUNDS = 15;
 const ROWS = 330;
-
-/** Marks when a press begins, and when what it asks for is there. */
-const MARK_PRESSES = `
-  for (const event of ['click', 'beforeinput', 'popstate']) addEventListener(event, () => performance.mark('pressed'), true);
-  const markWhenShown = (selector) => new MutationObserver((_, observer) => {
-    if (!document.querySelector(selector)) return;
-    observer.disconnect();
-    performance.mark('shown');
-  }).observe(document, { childList: true, subtree: true });
-`;
 
 const LEFT_LIST = { state: { visibleCount: ROWS }, scrollY: 30_000 };
 
@@ -38,16 +29,7 @@ export async function measureDrawnRows(client: string): Promise<Measurement[]> {
     await phone.rest();
     await phone.rest();
   };
-  const cost = async (shows: string, press: () => Promise<unknown>) => {
-    const recording = await phone.record(async () => {
-      await phone.run(`markWhenShown(${JSON.stringify(shows)})`);
-      await press();
-      await phone.rest();
-      await phone.rest();
-    });
-    const start = recording.last('pressed').used;
-    return recording.paintedAfter(recording.last('shown')).used - start;
-  };
+  const cost = (shows: string, press: () => Promise<unknown>) => costOfPress(phone, shows, press);
 
   const times = { open: [], back: [], search: [], letter: [] } as Record<string, number[]>;
   for (let round = 0; round < ROUNDS; round++) {

@@ -7,6 +7,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { loadavg, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'vite';
+import { measureAgenda } from './agenda';
 import { measureClients } from './clients';
 import { measureDeliveries } from './deliveries';
 import { measureDrawnRows } from './drawnRows';
@@ -26,6 +27,7 @@ const MEASUREMENTS = {
   taps: measureTaps,
   slips: measureSlips,
   rows: measureDrawnRows,
+  agenda: measureAgenda,
   clients: measureClients,
   products: measureProducts,
   receipts: measureReceipts,

@@ -114,7 +114,8 @@ test('packaging comes back beyond what the slip holds; after a reload the return
   await choose(page, 'Retour emballage');
   const first = sheet(page).getByRole('textbox', { name: 'Quantité' }).first();
   await expect(sheet(page)).toContainText('Reste 36/60');
-  await first.fill('40');
+  await first.fill('4.0');
+  await expect(first).toHaveValue('40');
   await expect(sheet(page)).toContainText('Dépassement 4 (= surplus consigne)');
   business.levers.loseNextAnswer({ path: 'settlement-add-credit-note' });
   business.levers.refuseNext({ method: 'GET', path: '/settlement_slips/', status: 503, times: 20 });
@@ -213,7 +214,9 @@ test('a payment is removed with its rounding; a credit note is not where the sto
 
   await page.goto(`${new URL(page.url()).origin}/#/bordereaux/S03`);
   await tap(page, /^Avoir/);
+  business.levers.delayNext({ path: '/bottles/', ms: 500 });
   await tap(page, 'Supprimer cet avoir');
+  await expect(button(page, 'Supprimer cet avoir')).toBeDisabled();
   await expect(page.getByRole('alertdialog')).toContainText('Stock insuffisant pour la bouteille Bouteille 33 cl.');
 });
 
@@ -226,7 +229,7 @@ test('a removal whose answer is lost shows on the slip', async ({ openPhone, pra
   await tap(page, /^Avoir/);
   business.levers.loseNextAnswer({ path: 'settlement-remove-credit-note' });
   await tap(page, 'Supprimer cet avoir');
-  await tap(page, 'Supprimer');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Supprimer' }).click();
   await expect(sheet(page)).toBeHidden();
   await shown(page, 'Historique (1)');
 });

@@ -64,6 +64,11 @@ test('a customer is created, found, corrected, switched off and deleted', async 
   await act(page, 'Épicerie Voahirana', 'Voir les encours');
   await expect(sheet(page)).toContainText('Total encours : 567 340 Ar');
   await page.goBack();
+  await act(page, 'Épicerie Voahirana', 'Encaisser (hors ligne)');
+  await sheet(page).getByRole('textbox').first().fill('5000');
+  await tap(page, /^Encaisser 5/);
+  await expect(page.getByRole('alertdialog')).toContainText('encaissé pour Épicerie Voahirana. Rapprochez-le');
+  await confirm(page, 'Plus tard');
   await act(page, 'Épicerie Voahirana', 'Supprimer');
   await expect(page.getByRole('alertdialog')).toContainText('Désactivez-le plutôt.');
   await confirm(page, 'OK');
@@ -127,4 +132,26 @@ test('a new customer whose answer comes after 80 s is recorded once, as he was l
   await expect(sheet(page)).toBeHidden();
   await expect(card(page, 'Bar du Port')).toContainText('Bar du Port et de la Gare');
   expect(named(business, 'Bar du Port')).toMatchObject([{ name: 'Bar du Port et de la Gare' }]);
+});
+
+test('a new customer who was given up while his name was still being looked for is not recorded', async ({
+  page,
+  openPhone,
+  practice: { business },
+}) => {
+  business.levers.network.lanMobileEnabled = false;
+  const hold = await holdAnswers(page);
+  await page.clock.install();
+  await openPhone({ username: 'admin', path: '/clients' });
+  await tap(page, 'Nouveau client');
+  await fill(page, 'Nom', 'Bar du Port');
+  const release = hold('GET', '/api/clients');
+  await tap(page, 'Créer');
+  for (let seconds = 0; seconds < 70; seconds += 10) await page.clock.runFor(10_000);
+  await expect(sheet(page)).toContainText('Délai dépassé — vérifiez votre connexion');
+  await tap(page, 'Annuler');
+  release();
+  await expect(sheet(page)).toBeHidden();
+  await page.clock.runFor(1_000);
+  expect(named(business, 'Bar du Port')).toEqual([]);
 });

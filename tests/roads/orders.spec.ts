@@ -127,6 +127,24 @@ test('a changed cart waits for the order that still travels, and is told when th
   expect(taken(business)).toHaveLength(1);
 });
 
+test('an order that is recorded after its sheet was closed is told on the customer’s page', async ({
+  openPhone,
+  practice: { business },
+  page: own,
+}) => {
+  await own.clock.install();
+  const page = await openPhone({ username: 'pdv', path: '/clients/C1' }, own);
+  await own.clock.resume();
+  await takeOrder(page, 1);
+  business.levers.delayNext({ path: SAVE, ms: 4_000, before: true });
+  await tap(page, 'Créer le BC');
+  for (let second = 0; second < 61; second++) await page.clock.runFor(1_000);
+  await expect(sheet(page)).toContainText('La réponse du serveur s’est perdue');
+  await page.goBack();
+  await tap(page, 'Voir le bon');
+  await expect.poll(() => page.url()).toContain(`/livraisons/order-${taken(business)[0]!.id}`);
+});
+
 test('a refused order, and one whose deposits have changed, can be sent again', async ({
   openPhone,
   practice: { business },

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
-import { useConfirm } from '../kit/ConfirmProvider';
 import { type ErreurApi, messageOf } from '../link/errors';
+import { useConfirm } from './ConfirmProvider';
 
 /**
  * Runs one action at a time on the records of a page or section, and tells why one failed. `onDoubt`: nobody knows what
@@ -20,14 +20,14 @@ export function useOneAction(onDoubt?: () => unknown) {
     if (isRunning.current) return;
     isRunning.current = true;
     setBusyId(id);
-    try {
-      await action();
-    } catch (error) {
-      await tellFailure(error, failure);
-    } finally {
+    const end = () => {
       isRunning.current = false;
       setBusyId(undefined);
-    }
+    };
+    await action().then(end, (error) => {
+      end();
+      return tellFailure(error, failure);
+    });
   };
   /** `busyId`: of the record on which the action runs. */
   return { busyId, run, confirm, tellFailure };

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Name, Num } from '../kit/Num';
-import type { SettlementSlip } from '../slips/slipRecord';
+import type { SettlementSlip } from './slipRecord';
 
 interface SlipSubjectProps {
   slip: Pick<SettlementSlip, 'id' | 'number' | 'clientName'>;

@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
-import { PickerField, type PickerFieldProps, PickerSheet, type PickerSheetProps } from '../kit/PickerSheet';
+import { PickerField, type PickerFieldProps, PickerSheet, type PickerSheetProps } from './PickerSheet';
 
 interface PickedFieldProps
-  extends Pick<PickerFieldProps, 'required' | 'leadingIcon'>,
+  extends Pick<PickerFieldProps, 'required' | 'leadingIcon' | 'disabled'>,
     Pick<PickerSheetProps, 'options' | 'value' | 'onChange'> {
   label: string;
   /** Of the sheet, where it is not the label. */
@@ -24,6 +24,7 @@ export function PickedField({
   displayValue,
   required,
   leadingIcon,
+  disabled,
   searchable = true,
   ...choice
 }: PickedFieldProps) {
@@ -34,6 +35,7 @@ export function PickedField({
         label={label}
         required={required}
         leadingIcon={leadingIcon}
+        disabled={disabled}
         displayValue={displayValue || choice.options.find(({ value }) => value === choice.value)?.label}
         placeholder={placeholder}
         onClick={() => setChoosing(true)}

@@ -1,7 +1,7 @@
-import { type NewEntry, storeOnce } from '../journal/storeOnce';
 import { recordPath } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import { platform } from '../link/platform';
+import { type NewEntry, storeOnce } from './storeOnce';
 
 export interface SavedRecord {
   collection: string;

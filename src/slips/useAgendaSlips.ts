@@ -1,0 +1,55 @@
+import { useEffect, useMemo } from 'react';
+import { useWarehouse } from '../kit/warehouses';
+import { platform } from '../link/platform';
+import { makeDueOf, sortOverdueSlips } from './dueDates';
+import { agendaSlips, dueTodaySummary, sortLitiges } from './recoveryAgenda';
+import { prepareSearch, slipsByStatus, sortSlips } from './slipList';
+import { type AmountFilter, matchesAmountFilter, type ServerSlip } from './slipRecord';
+import { useSlips } from './slipsStore';
+
+interface AgendaFilter {
+  zoneIds: readonly string[];
+  search: string;
+  amountFilter: AmountFilter;
+}
+
+type Slips = readonly ServerSlip[];
+
+/** The agenda is on the screen by then. */
+const PREPARES_AFTER_MS = 500;
+
+/**
+ * The slips that the agenda shows, and the store that they come from. `today`: a day key.
+ *
+ * Thousands are put in order once. A filter only leaves some of them out.
+ */
+export function useAgendaSlips({ zoneIds, search, amountFilter }: AgendaFilter, today: string) {
+  const store = useSlips();
+  const { slips, clients } = store;
+  const { warehouseId } = useWarehouse();
+  const { validated, litige } = slipsByStatus(slips, clients, warehouseId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it remembers the day of each slip, which may be another now
+  const dueOf = useMemo(() => makeDueOf(clients, today), [clients, today, slips]);
+  const all = useMemo(() => {
+    const open = sortSlips(validated);
+    const dueToday = open.filter((slip) => dueOf(slip).dueDate === today);
+    return { open, dueToday, overdue: sortOverdueSlips(open, dueOf), disputed: sortLitiges(litige) };
+  }, [validated, litige, dueOf, today]);
+  useEffect(() => platform.after(PREPARES_AFTER_MS, () => prepareSearch(slips)), [slips]);
+
+  return useMemo(() => {
+    const find = (list: Slips) => agendaSlips(list, clients, { zoneIds, search });
+    const findOwing = (list: Slips) => {
+      const found = find(list);
+      return amountFilter === 'all' ? found : found.filter((slip) => matchesAmountFilter(slip, amountFilter));
+    };
+    return {
+      ...{ store, dueOf },
+      dueToday: dueTodaySummary(find(all.dueToday), dueOf, today),
+      /** For the calendar alone, which asks for them. */
+      findOpen: () => findOwing(all.open),
+      overdue: findOwing(all.overdue),
+      disputed: findOwing(all.disputed),
+    };
+  }, [store, clients, all, dueOf, today, zoneIds, search, amountFilter]);
+}

@@ -1,0 +1,52 @@
+import { startPracticeBusiness } from '../../dev-server/server';
+import { listStorage } from './listStorage';
+import { type Measurement, median } from './measurement';
+import { startPhone } from './phone';
+import { costOfPress, MARK_PRESSES } from './presses';
+
+const ROUNDS = 15;
+
+/** What a press costs on the agenda of a business with 5,000 slips, most of them late. */
+export async function measureAgenda(client: string): Promise<Measurement[]> {
+  const practice = await startPracticeBusiness({ client, size: 'large' });
+  const phone = await startPhone();
+  await phone.prepare(MARK_PRESSES);
+  await phone.keep(practice.url, await listStorage(practice.business));
+  await phone.open(practice.url);
+  await phone.run(`new Promise((done) => setTimeout(done, 3_000))`);
+
+  const times: Record<string, number[]> = {};
+  /** `shows`: what the press brings, and was not there before. */
+  const press = async (what: string, shows: string, action: () => Promise<unknown>) => {
+    const cost = await costOfPress(phone, shows, action);
+    times[what] = [...(times[what] ?? []), cost];
+  };
+  const tab = (place: number) => () => phone.tap(`.filters .filter:nth-child(${place})`);
+  for (let round = 0; round < ROUNDS; round++) {
+    await press('Opening the agenda', '.skeletons', () => phone.tap('[aria-label="Agenda"]'));
+    await press('Its late slips', '.agenda-card .chip', tab(2));
+    await phone.tap('.filters + .filters .filter:last-child');
+    await phone.rest();
+    await press('A letter typed in its search', '.agenda-card', () => phone.type('r'));
+    await phone.tap('[aria-label="Effacer la recherche"]');
+    await phone.rest();
+    await phone.tap('.agenda-zone button');
+    await phone.rest();
+    await phone.tap('.sheet [role="checkbox"]');
+    await press('A zone', '.agenda-zone.is-active', () => phone.tap('.sheet__footer .button--accent'));
+    await phone.tap('.agenda-zone__clear');
+    await phone.rest();
+    await press('Its calendar', '.agenda-head', tab(1));
+    await press('The week before', '.agenda-head', () => phone.tap('[aria-label="-7j"]'));
+    await phone.tap('[aria-label="Liste"]');
+    await phone.rest();
+  }
+  await phone.stop();
+  await practice.stop();
+  return Object.entries(times).map(([what, costs]) => ({
+    what: `${what}, over 5,000 slips`,
+    measured: median(costs),
+    unit: 'ms',
+    target: 100,
+  }));
+}
