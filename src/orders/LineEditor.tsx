@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { useScreenState } from '../kit/screenState';
 import { can } from '../shell/rights';
+import { currentProduct } from './cart';
 import { categorieDeLigne, choixTarifsLigne, type EtatTarifs } from './lineTariffs';
 import { ModifierLigneSheet } from './ModifierLigneSheet';
 import type { OrderEntry } from './orderEntry';
@@ -10,15 +11,17 @@ import { prixEffectif } from './prices';
 interface LineEditorProps {
   entry: OrderEntry;
   /** As it was when it was opened. */
-  line: DocumentLine;
+  opened: DocumentLine;
   focusQuantite: boolean;
   onClose: () => void;
 }
 
 /** The sheet of one line, with the prices that it can have in this order. */
-export function LineEditor({ entry, line, focusQuantite, onClose }: LineEditorProps) {
+export function LineEditor({ entry, opened, focusQuantite, onClose }: LineEditorProps) {
   const catalogue = useScreenState(entry.catalogue);
-  const { client } = useScreenState(entry);
+  const { client, cart } = useScreenState(entry);
+  // A reload of the catalogue prices the cart anew.
+  const line = cart.find(({ id }) => id === opened.id) ?? opened;
   const { products, packagings, prices, colis, tarifs, unreadable } = catalogue;
   const peutTarifLigne = can('deliveries:line_pricing_category');
   useEffect(() => {
@@ -30,7 +33,7 @@ export function LineEditor({ entry, line, focusQuantite, onClose }: LineEditorPr
     if (isTariffMissing) void entry.catalogue.chargerTarifsLigne();
   }, [entry, isTariffMissing]);
 
-  const product = products.find(({ id }) => id === line.productId) ?? line.product;
+  const product = currentProduct(products, line);
   const categoryId = client?.pricingCategoryId;
   const etatTarifs: EtatTarifs = unreadable.pricing ? { etat: 'erreur', erreur: unreadable.pricing } : tarifs;
   return (
@@ -63,7 +66,7 @@ export function LineEditor({ entry, line, focusQuantite, onClose }: LineEditorPr
         onClose();
       }}
       onRemove={() => {
-        entry.setQuantity(line.id, 0);
+        entry.removeLine(line.id);
         onClose();
       }}
     />

@@ -42,10 +42,10 @@ export function OrderFormSheet({ open, ...order }: OrderFormSheetProps) {
 
 /** What lies over the order. */
 type OpenSheet =
-  /** `thenSearch`: the user came to add articles. */
+  /** `thenSearch`: the user came to add articles. They follow as soon as the order has a customer. */
   | { name: 'client'; thenSearch?: boolean }
   | { name: 'search' }
-  | { name: 'line'; line: DocumentLine; focusQuantite: boolean };
+  | { name: 'line'; opened: DocumentLine; focusQuantite: boolean };
 
 function Order({ onClose, onSuccess, initialClient }: Omit<OrderFormSheetProps, 'open'>) {
   const go = useGo();
@@ -54,10 +54,13 @@ function Order({ onClose, onSuccess, initialClient }: Omit<OrderFormSheetProps, 
   const entered = useScreenState(entry);
   const catalogue = useScreenState(entry.catalogue);
   const families = useProductFamilies();
-  const [sheet, setSheet] = useState<OpenSheet>();
+  const [openedSheet, setSheet] = useState<OpenSheet>();
   const [tab, setTab] = useState<CartTab>('lines');
 
   const { client, cart, encours } = entered;
+  // He is picked, or he is the one of the page and the catalogue was still being read.
+  const sheet: OpenSheet | undefined =
+    openedSheet?.name === 'client' && openedSheet.thenSearch && client ? { name: 'search' } : openedSheet;
   const figures = useMemo(
     () => orderFigures(catalogue, { client, cart, encours: encours.etat === 'ok' ? encours.data : null }),
     [catalogue, client, cart, encours],
@@ -67,8 +70,14 @@ function Order({ onClose, onSuccess, initialClient }: Omit<OrderFormSheetProps, 
 
   const closeSheet = () => setSheet(undefined);
   const pickClient = () => setSheet({ name: 'client' });
-  const editQuantity = useCallback((line: DocumentLine) => setSheet({ name: 'line', line, focusQuantite: true }), []);
-  const editPackage = useCallback((line: DocumentLine) => setSheet({ name: 'line', line, focusQuantite: false }), []);
+  const editQuantity = useCallback(
+    (opened: DocumentLine) => setSheet({ name: 'line', opened, focusQuantite: true }),
+    [],
+  );
+  const editPackage = useCallback(
+    (opened: DocumentLine) => setSheet({ name: 'line', opened, focusQuantite: false }),
+    [],
+  );
   const save = () => {
     const refusal = saving.refusal();
     if (refusal) guard.showAlert(refusal);
@@ -156,7 +165,7 @@ function Order({ onClose, onSuccess, initialClient }: Omit<OrderFormSheetProps, 
           onClose={closeSheet}
           onPick={(picked) => {
             entry.choisirClient(picked);
-            setSheet(sheet.thenSearch ? { name: 'search' } : undefined);
+            if (!sheet.thenSearch) closeSheet();
           }}
         />
       )}

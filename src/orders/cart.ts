@@ -91,7 +91,7 @@ export function appliquerLigneModifiee(
     if (twin) return { cart: changeLine(others, twin, withQuantity(twin, twin.quantity + quantity)), isRepriced: true };
   }
 
-  const product = currentProduct(pricing, line) ?? soldProduct;
+  const product = currentProduct(pricing.products, line) ?? soldProduct;
   const { unitPrice, discount } = prixEffectif(product, packaging, categoryId, pricing.prices);
   const name = tariff ? tariff.name : line.linePricingCategoryName;
   const edited = {
@@ -117,7 +117,7 @@ export function appliquerTarifClient(
   products: readonly Product[],
   mode: 'garder' | 'remettre',
 ): DocumentLine {
-  const product = currentProduct({ products }, line);
+  const product = currentProduct(products, line);
   if (!line.product || !product || hasLostPackage(line, packagings)) return line;
   const kept = mode === 'garder' ? tarifDeLigne(line) : null;
   const packaging = trouverColis(packagings.get(line.productId ?? ''), line.packagingId);
@@ -149,7 +149,7 @@ const indexProducts = remembered(
 );
 
 /** The product as it was read last, or as it was when the line was made. */
-const currentProduct = ({ products }: Pick<Pricing, 'products'>, { productId, product }: DocumentLine) =>
+export const currentProduct = (products: readonly Product[], { productId, product }: DocumentLine) =>
   indexProducts(products).get(productId ?? '') ?? product;
 
 /** The line to which more of the same is added. */

@@ -46,6 +46,11 @@ test.each<[string, Partial<LineEditInput>, Partial<ReturnType<typeof lineEdit>>]
     },
   ],
   [
+    'another package, whose price was read again since',
+    { chosen: pack('C'), packagings: [pack('C', { salePrice: 11_000 })] },
+    { unitPrice: 11_000, total: 22_000 },
+  ],
+  [
     'the package that it has already',
     { line: PACKED, chosen: pack('C') },
     { isRepacked: false, unitPrice: 800, units: 24, result: { quantity: 2, ...UNCHANGED } },

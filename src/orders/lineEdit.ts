@@ -61,12 +61,13 @@ export function lineEdit(input: LineEditInput): LineEdit {
   const own = tarifDeLigne(line);
   const linePackagingId = line.packagingId || undefined;
   const isRepacked = chosen !== undefined && chosen?.id !== linePackagingId;
-  const packaging = isRepacked ? (chosen ?? null) : trouverColis(packagings, linePackagingId);
+  // The lists may have been read again since the package was chosen: what is shown is what the line will cost.
+  const packaging = trouverColis(packagings, isRepacked ? chosen?.id : linePackagingId) ?? (isRepacked ? chosen : null);
   const isValid = estNombreColisValide(quantity);
   const counted = isValid ? quantity : 0;
 
   const mayHaveTariff = input.peutTarifLigne && (input.colisLisibles || !linePackagingId);
-  const priced = isRepacked ? { packagingId: chosen?.id, unitsPerPackage: chosen?.unitsPerPackage } : line;
+  const priced = isRepacked ? { packagingId: packaging?.id, unitsPerPackage: packaging?.unitsPerPackage } : line;
   const colisIndisponible = mayHaveTariff && colisIndisponiblePourTarif(priced, packaging);
   const offered = mayHaveTariff && !colisIndisponible && etatTarifs.etat === 'ok' ? input.choixTarifs(packaging) : null;
   const tariffs = offered && !isRepacked ? withOwnPrice(offered, line) : offered;
@@ -76,10 +77,10 @@ export function lineEdit(input: LineEditInput): LineEdit {
   const isBlocked = input.peutTarifLigne && own !== null && (colisIndisponible || isRefused);
 
   const unitPrice = change?.unitPrice ?? (isRepacked ? input.prixPour(packaging) : line.unitPrice);
-  const unitsPerPackage = isRepacked ? chosen?.unitsPerPackage : line.unitsPerPackage;
+  const { unitsPerPackage } = priced;
   return {
     isRepacked,
-    packagingId: isRepacked ? chosen?.id : linePackagingId,
+    packagingId: priced.packagingId || undefined,
     unitPrice,
     total: counted * unitPrice,
     units: unitsPerPackage ? counted * unitsPerPackage : undefined,
@@ -92,6 +93,6 @@ export function lineEdit(input: LineEditInput): LineEdit {
     result:
       isBlocked || !isValid
         ? null
-        : { quantity, packaging: isRepacked ? chosen : undefined, tariff: change && chosenTariff(change) },
+        : { quantity, packaging: isRepacked ? packaging : undefined, tariff: change && chosenTariff(change) },
   };
 }

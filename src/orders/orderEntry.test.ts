@@ -126,6 +126,15 @@ test('what the former customer owes never shows under the name of the next one',
   expect(entry.read()).toMatchObject({ client: { id: 'C2' }, encours: { etat: 'ok', data: { slipCount: 7 } } });
 });
 
+test('the record that a send has read replaces no customer who was chosen meanwhile', async () => {
+  const entry = await open('C1');
+  entry.take({ client: { id: 'C1', name: 'Bar neuf' } });
+  expect(entry.read().client?.name).toBe('Bar neuf');
+  entry.choisirClient({ id: 'C2', name: 'Kiosque' });
+  entry.take({ client: { id: 'C1', name: 'Bar' } });
+  expect(entry.read().client?.name).toBe('Kiosque');
+});
+
 test('a customer who is not in the list is read by his id', async () => {
   answers['/clients/C9'] = { id: 'C9', name: 'Snack' };
   expect((await open('C9')).read().client).toEqual({ id: 'C9', name: 'Snack' });

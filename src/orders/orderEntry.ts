@@ -208,7 +208,8 @@ export function createOrderEntry({ warehouseId, initialClientId, say }: EntryOpt
     },
     take({ client, ...references }) {
       catalogue.change({ references: { ...catalogue.read().references, ...references } });
-      setClient(client);
+      // Another one may have been chosen while the send was reading.
+      if (client.id === read().client?.id) setClient(client);
     },
   };
 }

@@ -126,6 +126,8 @@ test('a breakage line is entered once, whatever becomes of its answer', async ({
     await page.getByRole('option', { name: article }).click();
     await tap(page, /^Employé/);
     await page.getByRole('option', { name: /Solofo/ }).click();
+    // The sheet gives the focus back when it goes, and would take it from the field.
+    await expect(page.getByRole('dialog')).toBeHidden();
     await page.getByLabel('Quantité cassée').fill(pieces);
     await tap(page, 'Enregistrer');
   };
