@@ -27,8 +27,10 @@ interface ConversionBodyProps {
 /** The order as it will be delivered. */
 export function ConversionBody(props: ConversionBodyProps) {
   const { conversion, phase, view, busy, onQuantity, onWarehouse } = props;
-  const { lignes, entrepots, entrepotsLignes, entrepotsIllisibles, references } = phase;
+  const { entrepots, entrepotsLignes, entrepotsIllisibles, references } = phase;
+  const { lignes } = view;
   const [tab, setTab] = useState<'articles' | 'emballages'>('articles');
+  const [isFeeOpen, setFeeOpen] = useState(false);
   const deposits = view.consigne.etat === 'lu' ? view.consigne.lignes : [];
   return (
     <>
@@ -41,7 +43,7 @@ export function ConversionBody(props: ConversionBodyProps) {
         />
       )}
       {lignes.length > 0 && <Readings {...props} />}
-      <Ceilings phase={phase} view={view} />
+      <Ceilings view={view} />
       <div>
         <TabBar
           label="Contenu du bon"
@@ -53,7 +55,12 @@ export function ConversionBody(props: ConversionBodyProps) {
           ]}
         />
         {tab === 'emballages' ? (
-          <PackagingTab lignes={lignes} references={references} view={view} />
+          <PackagingTab
+            references={references}
+            view={view}
+            isFeeOpen={isFeeOpen}
+            onFee={() => setFeeOpen(!isFeeOpen)}
+          />
         ) : lignes.length === 0 ? (
           <p className="conversion-none">
             <b>Aucun article à livrer</b>
@@ -143,8 +150,7 @@ const Failure = ({ title, text, disabled, onRetry }: FailureProps) => (
   />
 );
 
-function Ceilings({ phase: { lignes }, view }: Pick<ConversionBodyProps, 'phase' | 'view'>) {
-  const { plafonds, consigne, frais } = view;
+function Ceilings({ view: { lignes, plafonds, consigne, frais } }: Pick<ConversionBodyProps, 'view'>) {
   const isKnown = plafonds.etat === 'lu' && consigne.etat === 'lu' && frais.etat === 'lu';
   const carte = isKnown
     ? cartePlafonds(plafonds.info, montantsConversion(lignes, frais.montant, consigne.lignes))

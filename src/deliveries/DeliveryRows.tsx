@@ -39,7 +39,8 @@ const FROM_TOP: ListPlace = { read: () => 0, write() {} };
 export function DeliveryRows<Row>(props: DeliveryRowsProps<Row>) {
   const { of, rows, draw, isSearching, failure, onRetry, none, pages } = props;
   const [shown, setShown] = useState({ of, limit: STEP });
-  const limit = shown.of === of ? shown.limit : STEP;
+  if (shown.of !== of) setShown({ of, limit: STEP });
+  const { limit } = shown;
   const isOpening = useRef(true);
   useEffect(() => {
     isOpening.current = false;

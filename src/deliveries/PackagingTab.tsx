@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { formatAriary, formatNombre } from '../kit/formats';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
@@ -6,19 +5,20 @@ import { Name, Num } from '../kit/Num';
 import { DetailFraisLivraison } from '../orders/DetailFraisLivraison';
 import type { ConversionView } from './confirmState';
 import { detailFraisBl } from './conversionAmounts';
-import type { ConversionLine } from './conversionLines';
 import type { ReferencesRead } from './conversionReads';
 import '../orders/orders.css';
 
 interface PackagingTabProps {
-  lignes: readonly ConversionLine[];
   references: ReferencesRead;
   view: ConversionView;
+  /** What the fee is made of. */
+  isFeeOpen: boolean;
+  onFee: () => void;
 }
 
 /** The deposits and the fee that follow from what is delivered. */
-export function PackagingTab({ lignes, references, view: { consigne, frais } }: PackagingTabProps) {
-  const [isOpen, setOpen] = useState(false);
+export function PackagingTab({ references, view, isFeeOpen, onFee }: PackagingTabProps) {
+  const { lignes, consigne, frais } = view;
   const detail = references.etat === 'lu' ? detailFraisBl(lignes, references.refs) : null;
   return (
     <>
@@ -61,8 +61,8 @@ export function PackagingTab({ lignes, references, view: { consigne, frais } }: 
             info={detail}
             fee={frais.montant}
             label={detail.label}
-            open={isOpen}
-            onToggle={() => setOpen(!isOpen)}
+            open={isFeeOpen}
+            onToggle={onFee}
           />
         </section>
       )}

@@ -31,7 +31,7 @@ function LigneTransfert({ line }: { line: StockTransferLine }) {
           <span className="ledger__title">
             <Name>{itemName}</Name>
           </span>
-          <span className="ledger__amount">{`Qté : ${formatNombre(units, 2)}`}</span>
+          <span className="ledger__amount delivery-quantity">{`Qté : ${formatNombre(units, 2)}`}</span>
         </p>
         <p className="ledger__line">
           <span className="ledger__title is-soft delivery-detail">

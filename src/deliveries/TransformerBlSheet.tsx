@@ -73,7 +73,7 @@ function TransformerBlContenu({ conversion, bc, phase, view, enLigne, guard }: C
 
   const [sheet, setSheet] = useState<OpenSheet>();
   const closeSheet = () => setSheet(undefined);
-  const line = phase.name === 'pret' ? phase.lignes.find(({ id }) => id === sheet?.id) : undefined;
+  const line = view?.lignes.find(({ id }) => id === sheet?.id);
   const reread = () => view && conversion.reread(view);
   const confirm = () => {
     if (view?.confirmer.actif) guard.send(() => conversion.confirm(view, enLigne), { timeoutMs: null });
@@ -86,6 +86,7 @@ function TransformerBlContenu({ conversion, bc, phase, view, enLigne, guard }: C
         onClose={guard.close}
         title={<SheetHead onClose={guard.close}>Transformer en bon de livraison</SheetHead>}
         initialHeightPct={95}
+        alerteEntiere
         alerte={view && phase.name === 'pret' && conversionAlert({ phase, view, busy: guard.busy, onReread: reread })}
         footer={
           view ? (

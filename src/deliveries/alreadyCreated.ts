@@ -1,9 +1,10 @@
 /* Whether an earlier send has turned an order into its delivery note. */
 
 import { toNumber } from '../kit/cents';
+import { recordsOf } from '../kit/recordValues';
 import type { DocumentLine, Order } from '../orders/orderRecord';
 import { type LineWarehouses, productIdOf } from './conversionLines';
-import { asList, avecDelai, type DocumentLu, lireDocument } from './conversionRequests';
+import { avecDelai, type DocumentLu, lireDocument } from './conversionRequests';
 import { type DeliveryNote, goodsOf } from './deliveryRecord';
 
 /** What the server computer answers about a key. */
@@ -16,7 +17,7 @@ export interface KeyAnswer {
 export interface LecturesConversion {
   lireBc(orderId: string): Promise<DocumentLu<Order>>;
   /** Every note of the order. */
-  lireBls(orderId: string): Promise<DeliveryNote[]>;
+  lireBls(orderId: string): Promise<readonly DeliveryNote[]>;
   /** Asks whether the key has made a note, and converts nothing. */
   verifierCle(orderId: string, key: string): Promise<KeyAnswer | null>;
 }
@@ -26,8 +27,8 @@ export const CONVERT = '/_operations/delivery-convert';
 export const lecturesConversion: LecturesConversion = {
   lireBc: (orderId) => lireDocument('orders', orderId),
   async lireBls(orderId) {
-    const answer = await avecDelai('/delivery_notes/query', { method: 'POST', body: { where: { orderId } } });
-    return Array.isArray(answer) ? asList(answer) : [];
+    const options = { method: 'POST', body: { where: { orderId } } };
+    return recordsOf<DeliveryNote>(await avecDelai('/delivery_notes/query', options));
   },
   verifierCle: (orderId, idempotencyKey) =>
     avecDelai(CONVERT, { method: 'POST', body: { orderId, idempotencyKey, verifierCle: true } }, true),

@@ -1,6 +1,6 @@
 import { toNumber } from '../kit/cents';
 import { type DocumentLine, effectiveUnits, type Order } from '../orders/orderRecord';
-import { fraisBl, lignesConsigneBl, montantsConversion } from './conversionAmounts';
+import { avecProduits, fraisBl, lignesConsigneBl, montantsConversion } from './conversionAmounts';
 import {
   analyserPlafonds,
   type CeilingsRead,
@@ -29,6 +29,7 @@ export interface ConversionFacts {
 
 /** What the sheet shows of it. */
 export interface ConversionView {
+  lignes: readonly ConversionLine[];
   consigne: { etat: 'lu'; lignes: DocumentLine[]; total: number } | { etat: 'illisible'; message: string };
   /** `duBc`: the fee that the order was taken with. */
   frais: { etat: 'lu'; montant: number; duBc: number; differe: boolean } | { etat: 'illisible'; message: string };
@@ -69,10 +70,16 @@ export const msgStockUnreadable = ({ cause }: { cause?: string }): string =>
 export const msgCeilingsUnreadable = (state: Parameters<typeof causePlafonds>[0]): string =>
   `Les plafonds du client n'ont pas pu être vérifiés (${causePlafonds(state)}) : rien n'a été fait. Touchez « Réessayer ».`;
 
+/** Older lines carry no product, and so no name, until it has been read. */
+export const withNames = (lines: readonly ConversionLine[], references: ReferencesRead): readonly ConversionLine[] =>
+  references.etat === 'lu' ? avecProduits(lines, references.refs.produits) : lines;
+
 export function etatConfirmation(facts: ConversionFacts): ConversionView {
-  const { lignes, entrepotsLignes } = facts;
+  const { entrepotsLignes } = facts;
+  const lignes = withNames(facts.lignes, facts.references);
   const view: Derived = {
     ...amountsOf(facts),
+    lignes,
     stock: controleStockLignes(lignes, entrepotsLignes, facts.stock),
     resume: {
       articles: lignes.length,

@@ -192,6 +192,12 @@ test('a key is known for 12 hours, and one that nobody could have made is none',
 
 test('all that an old order holds is delivered, with the deposits that its phone could not know', async () => {
   const sheet = await shop.open(OLD_FORMS);
+  // The second line has no product of its own.
+  expect(sheet.view().lignes.map(({ product }) => product?.name)).toEqual([
+    'Limonade Ranomamy',
+    'Limonade Ranomamy',
+    'Cidre Manjavolo',
+  ]);
   // The cider is a shortened copy, which names no bottle.
   expect(sheet.view().consigne).toMatchObject({
     lignes: [

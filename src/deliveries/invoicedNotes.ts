@@ -37,7 +37,7 @@ export function useInvoicedNotes(isShown: boolean, warehouseId: string | null) {
   useEffect(() => {
     if (!mayRead) return;
     if (!wasRead) void list.refresh();
-    else if (lacksOwn && automaticPages < AUTOMATIC_PAGES_MAX) void list.readOn(true);
+    else if (lacksOwn && automaticPages < AUTOMATIC_PAGES_MAX) void list.readOnAlone();
   }, [list, mayRead, wasRead, lacksOwn, automaticPages]);
   const { refresh, readOn, forget } = list;
   return { ...state, refresh, readOn, forget };
@@ -66,7 +66,9 @@ function createList() {
   return {
     state,
     refresh: () => readPage([], 0),
-    readOn: (isAutomatic = false) => readPage(read().rows, read().automaticPages + Number(isAutomatic)),
+    readOn: () => readPage(read().rows, read().automaticPages),
+    /** Without a tap. */
+    readOnAlone: () => readPage(read().rows, read().automaticPages + 1),
     /** The tab starts again from its first page when it is next shown. */
     forget(): void {
       latest.demarrer();

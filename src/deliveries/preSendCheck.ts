@@ -1,6 +1,6 @@
 import { formatNombre, roundTo } from '../kit/formats';
 import type { DocumentLine, Order } from '../orders/orderRecord';
-import { msgCeilingsUnreadable, msgReferencesUnreadable, msgStockUnreadable } from './confirmState';
+import { msgCeilingsUnreadable, msgReferencesUnreadable, msgStockUnreadable, withNames } from './confirmState';
 import { avecProduits, fraisBl, lignesConsigneBl, montantsConversion } from './conversionAmounts';
 import { analyserPlafonds, type CeilingsRead } from './conversionCeilings';
 import { type ConversionLine, type LineWarehouses, totalOf } from './conversionLines';
@@ -51,7 +51,7 @@ export async function controlesAvantEnvoi(press: Press): Promise<PreSendCheck> {
   const refuse = (refus: string, reessayer = false): PreSendCheck => ({ relu, refus, reessayer });
 
   if (stock.etat === 'illisible') return refuse(notPassed(msgStockUnreadable(stock)), true);
-  const { ok, manques } = controleStockLignes(lignes, entrepotsLignes, stock);
+  const { ok, manques } = controleStockLignes(withNames(lignes, references), entrepotsLignes, stock);
   if (!ok && manques.length === 0) return refuse(notPassed('Stock insuffisant'));
   if (!ok) {
     const shortages = manques.map(
