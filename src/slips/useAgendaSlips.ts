@@ -1,9 +1,8 @@
-import { useEffect, useMemo } from 'react';
+import { useMemo } from 'react';
 import { useWarehouse } from '../kit/warehouses';
-import { platform } from '../link/platform';
 import { makeDueOf, sortOverdueSlips } from './dueDates';
 import { agendaSlips, dueTodaySummary, sortLitiges } from './recoveryAgenda';
-import { prepareSearch, slipsByStatus, sortSlips } from './slipList';
+import { slipsByStatus, sortSlips } from './slipList';
 import { type AmountFilter, matchesAmountFilter, type ServerSlip } from './slipRecord';
 import { useSlips } from './slipsStore';
 
@@ -14,9 +13,6 @@ interface AgendaFilter {
 }
 
 type Slips = readonly ServerSlip[];
-
-/** The agenda is on the screen by then. */
-const PREPARES_AFTER_MS = 500;
 
 /**
  * The slips that the agenda shows, and the store that they come from. `today`: a day key.
@@ -35,7 +31,6 @@ export function useAgendaSlips({ zoneIds, search, amountFilter }: AgendaFilter, 
     const dueToday = open.filter((slip) => dueOf(slip).dueDate === today);
     return { open, dueToday, overdue: sortOverdueSlips(open, dueOf), disputed: sortLitiges(litige) };
   }, [validated, litige, dueOf, today]);
-  useEffect(() => platform.after(PREPARES_AFTER_MS, () => prepareSearch(slips)), [slips]);
 
   return useMemo(() => {
     const find = (list: Slips) => agendaSlips(list, clients, { zoneIds, search });

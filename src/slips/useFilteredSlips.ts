@@ -1,7 +1,11 @@
-import { useMemo } from 'react';
+import { useEffect, useMemo } from 'react';
+import { platform } from '../link/platform';
 import type { ListViewState } from './listViewState';
-import { countByAmount, findSlips, slipsByStatus, sortSlips } from './slipList';
+import { countByAmount, findSlips, prepareSearch, slipsByStatus, sortSlips } from './slipList';
 import { useSlips } from './slipsStore';
+
+/** The slips are on the screen by then. */
+const PREPARES_AFTER_MS = 500;
 
 /** The slips that the list shows, and how many each filter would show. An unchanged list is not worked out again. */
 export function useFilteredSlips({
@@ -14,6 +18,7 @@ export function useFilteredSlips({
   const byStatus = slipsByStatus(slips, clients, byWarehouseId);
   const ofStatus = sortSlips(byStatus[statusFilter]);
   const filtered = useMemo(() => findSlips(ofStatus, amountFilter, search), [ofStatus, amountFilter, search]);
+  useEffect(() => platform.after(PREPARES_AFTER_MS, () => prepareSearch(slips)), [slips]);
   return {
     filtered,
     countByStatus: {

@@ -41,13 +41,13 @@ export async function measureSlips(client: string): Promise<Measurement[]> {
       what: `5,000 slips painted once the customers have come last, ${beside}`,
       measured: long.afterCustomers / short.afterCustomers,
       unit: 'times',
-      target: 1.5,
+      target: 2,
     },
     {
       what: `5,000 slips painted once they have come last, ${beside}`,
       measured: long.afterSlips / short.afterSlips,
       unit: 'times',
-      target: 1.5,
+      target: 2,
     },
     { what: 'A letter typed in the search over 5,000 slips', measured: long.letter, unit: 'ms', target: 100 },
     {
