@@ -4,9 +4,8 @@ import { createBusiness, type Envelope } from '../../dev-server/core';
 import type { Levers } from '../../dev-server/levers';
 import { PRACTICE_SECRET } from '../../dev-server/settings';
 import type { StockTransfer } from '../../src/deliveries/stockTransfer';
-import { STORAGE_KEYS } from '../../src/link/keys';
 import type { DocumentLine, Order } from '../../src/orders/orderRecord';
-import { connectPhone, signIn } from '../support/business';
+import { connectPhone, pairPhone, signIn } from '../support/business';
 import { createPhone } from '../support/phone';
 import { bundle } from './bundle';
 import type { DeliveryNews } from './deliveryApplication';
@@ -20,7 +19,6 @@ beforeAll(async () => {
 });
 
 const SECOND = 1_000;
-const MACHINE = 'a1'.repeat(16);
 /** By then every request has ended. */
 const CALM_MS = 600 * SECOND;
 const [CONVERT, RECEIVE] = ['delivery-convert', 'transfer-receive'];
@@ -74,11 +72,7 @@ class Scene {
     business.collection('crates').update('K1', { stock: plenty });
     this.stockBefore = this.stock();
 
-    const body = { machineId: MACHINE, pin: PRACTICE_SECRET };
-    const paired = await business.handle({ method: 'POST', path: '/api/_network/pair', body });
-    phone.local.set(STORAGE_KEYS.machine, MACHINE);
-    phone.local.set(STORAGE_KEYS.pairing, (paired.body as { token: string }).token);
-    phone.local.set(STORAGE_KEYS.serverCode, business.room);
+    await pairPhone(phone, business);
     this.start();
     this.application.signIn('admin', PRACTICE_SECRET).catch(() => {});
     await phone.advance(SECOND);

@@ -4,8 +4,7 @@ import type { Order } from '../../dev-server/areas/orders';
 import { createBusiness, type Envelope } from '../../dev-server/core';
 import type { Levers } from '../../dev-server/levers';
 import { PRACTICE_SECRET } from '../../dev-server/settings';
-import { STORAGE_KEYS } from '../../src/link/keys';
-import { connectPhone } from '../support/business';
+import { connectPhone, pairPhone } from '../support/business';
 import { createPhone } from '../support/phone';
 import { bundle } from './bundle';
 import { startPageLife } from './pageLife';
@@ -18,7 +17,6 @@ beforeAll(async () => {
 });
 
 const SECOND = 1_000;
-const MACHINE = 'a1'.repeat(16);
 /** By then every request has ended. */
 const CALM_MS = 600 * SECOND;
 
@@ -59,11 +57,7 @@ class Scene {
       return business.handle(envelope);
     };
     connectPhone(phone, { ...business, handle });
-    const body = { machineId: MACHINE, pin: PRACTICE_SECRET };
-    const paired = await business.handle({ method: 'POST', path: '/api/_network/pair', body });
-    phone.local.set(STORAGE_KEYS.machine, MACHINE);
-    phone.local.set(STORAGE_KEYS.pairing, (paired.body as { token: string }).token);
-    phone.local.set(STORAGE_KEYS.serverCode, business.room);
+    await pairPhone(phone, business);
     this.start();
     this.application.signIn('admin', PRACTICE_SECRET).catch(() => {});
     await phone.advance(SECOND);

@@ -4,9 +4,8 @@ import type { Clock } from '../../dev-server/area';
 import { createBusiness } from '../../dev-server/core';
 import type { Levers } from '../../dev-server/levers';
 import { PRACTICE_SECRET } from '../../dev-server/settings';
-import { STORAGE_KEYS } from '../../src/link/keys';
 import { contradictions } from '../support/books';
-import { connectPhone } from '../support/business';
+import { connectPhone, pairPhone } from '../support/business';
 import type { Fate } from '../support/database';
 import { createPhone, type TestPhone } from '../support/phone';
 import { receipt } from '../support/receipts';
@@ -56,7 +55,7 @@ async function play({ events, fates }: Sequence): Promise<string[]> {
   const office = lastingClock(phone);
   const business = createBusiness({ clock: office.clock });
   connectPhone(phone, business);
-  await pair(phone, business);
+  await pairPhone(phone, business);
 
   let clockError = 0;
   let clockChangedAt = Number.NEGATIVE_INFINITY;
@@ -169,14 +168,6 @@ async function play({ events, fates }: Sequence): Promise<string[]> {
   }
   page.end();
   return [...wrong, ...contradictions(business)];
-}
-
-async function pair(phone: TestPhone, business: ReturnType<typeof createBusiness>): Promise<void> {
-  const body = { machineId: 'phone', pin: PRACTICE_SECRET };
-  const paired = await business.handle({ method: 'POST', path: '/api/_network/pair', body });
-  phone.local.set(STORAGE_KEYS.machine, 'phone');
-  phone.local.set(STORAGE_KEYS.pairing, (paired.body as { token: string }).token);
-  phone.local.set(STORAGE_KEYS.serverCode, business.room);
 }
 
 /** The phone's clock for a business: what is planned there goes on when the phone has ended its own timers. */

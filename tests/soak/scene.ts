@@ -1,9 +1,8 @@
 import type { Treasury } from '../../dev-server/areas/cashBook';
 import { createBusiness } from '../../dev-server/core';
 import { PRACTICE_SECRET } from '../../dev-server/settings';
-import { STORAGE_KEYS } from '../../src/link/keys';
 import { contradictions } from '../support/books';
-import { connectBridge, connectPhone, signIn } from '../support/business';
+import { connectBridge, connectPhone, pairPhone, signIn } from '../support/business';
 import { createPhone } from '../support/phone';
 import type { Entry, FormName, News } from './forms';
 import { createLine } from './line';
@@ -23,7 +22,6 @@ const isSettled = ({ news }: Wanted) => news === 'recorded' || news === 'partly'
 export const FORMS: readonly FormName[] = ['cash', 'invoice', 'advance', 'payment', 'opening'];
 const USERS = ['admin', 'chef'] as const;
 const AMOUNTS = [500, 700] as const;
-const MACHINE = 'a1'.repeat(16);
 
 /** By then every request has ended, with its new sign-in and its second attempt. */
 const CALM_MS = 600_000;
@@ -59,11 +57,7 @@ export class Scene {
 
   async begin(): Promise<void> {
     const { phone, business } = this;
-    const body = { machineId: MACHINE, pin: PRACTICE_SECRET };
-    const paired = await business.handle({ method: 'POST', path: '/api/_network/pair', body });
-    phone.local.set(STORAGE_KEYS.machine, MACHINE);
-    phone.local.set(STORAGE_KEYS.pairing, (paired.body as { token: string }).token);
-    phone.local.set(STORAGE_KEYS.serverCode, business.room);
+    await pairPhone(phone, business);
     this.start();
     await this.signIn();
   }

@@ -5,6 +5,7 @@ import { type Business, type BusinessOptions, createBusiness } from '../../dev-s
 import { answerAtDoor } from '../../dev-server/doors';
 import { createRelay } from '../../dev-server/relay';
 import { PRACTICE_SECRET } from '../../dev-server/settings';
+import { STORAGE_KEYS } from '../../src/link/keys';
 import type { TestPhone, TestSocket } from './phone';
 
 /** A practice business that lives on the phone's hand-driven clock; its relay answers the phone's sockets. */
@@ -37,6 +38,16 @@ export function connectPhone(phone: TestPhone, ...businesses: Business[]): void 
       else socket.fail();
     });
   };
+}
+
+/** The phone keeps what it would after a pairing with this business. */
+export async function pairPhone({ local }: Pick<TestPhone, 'local'>, business: Business): Promise<void> {
+  const machineId = 'a1'.repeat(16);
+  const body = { machineId, pin: PRACTICE_SECRET };
+  const paired = await business.handle({ method: 'POST', path: '/api/_network/pair', body });
+  local.set(STORAGE_KEYS.machine, machineId);
+  local.set(STORAGE_KEYS.pairing, (paired.body as { token: string }).token);
+  local.set(STORAGE_KEYS.serverCode, business.room);
 }
 
 /** Gives the phone its native `ZuviLan`, on the network of these businesses. The switches may change at any time. */
