@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useDeferredValue, useEffect, useState } from 'react';
+import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { useLocation } from 'react-router';
 import { RoundButton } from '../kit/Button';
 import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
@@ -55,8 +55,6 @@ export function DeliveriesList() {
   const [storedTab, setTab] = useSessionState<Tab>('deliveries.tab', 'orders');
   const tab = TABS.includes(storedTab) ? storedTab : 'orders';
   const [search, setSearch] = useSearchState('deliveries');
-  // A typed letter is drawn before the rows that it finds.
-  const query = useDeferredValue(search);
 
   const lists = useDeliveries(mayReceive);
   const invoiced = useInvoicedNotes(tab === 'invoiced', warehouseId);
@@ -66,11 +64,11 @@ export function DeliveriesList() {
   const close = () => setSheet(undefined);
 
   const waiting = (lists.orders.data ?? []).filter(({ id }) => !hidden.has(id));
-  const orders = searchDocuments(inWarehouse(waiting, warehouseId), query);
-  const notes = searchDocuments(inWarehouse(lists.notes.data ?? [], warehouseId), query);
-  const invoicedNotes = searchDocuments(inWarehouse(invoiced.rows, warehouseId), query);
+  const orders = searchDocuments(inWarehouse(waiting, warehouseId), search);
+  const notes = searchDocuments(inWarehouse(lists.notes.data ?? [], warehouseId), search);
+  const invoicedNotes = searchDocuments(inWarehouse(invoiced.rows, warehouseId), search);
   const ownTransfers = transfersTo(lists.transfers.data ?? [], warehouseId);
-  const transfers = searchTransfers(ownTransfers, query);
+  const transfers = searchTransfers(ownTransfers, search);
 
   const mayConvert = can(PERMISSION_CONVERTIR_BL);
   const offers = orders.map((order) => regleTransformerBl(order, { peut: () => mayConvert, enLigne: online }));
@@ -101,7 +99,7 @@ export function DeliveriesList() {
   };
 
   const drawRows = () => {
-    const common = { of: `${tab} ${query}`, isSearching: query !== '', none: NONE[tab], failure };
+    const common = { of: `${tab} ${search}`, isSearching: search !== '', none: NONE[tab], failure };
     switch (tab) {
       case 'orders':
         return (
