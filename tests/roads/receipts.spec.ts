@@ -32,7 +32,10 @@ async function takeCash(page: Page, client: string, amount: string): Promise<voi
   await tap(page, /^Client/);
   await page.getByPlaceholder('Rechercher…').fill(client);
   await page.getByRole('option', { name: client }).click();
-  await page.getByLabel('Montant reçu (Ar)').fill(amount);
+  const amountField = page.getByLabel('Montant reçu (Ar)');
+  // The sheet leads on to it once the picker has gone; until then the focus still moves.
+  await expect(amountField).toBeFocused();
+  await amountField.fill(amount);
   await tap(page, /^Encaisser \d/);
 }
 
