@@ -3,7 +3,6 @@ import type { NewEntry } from '../journal/storeOnce';
 import { useSheetSave } from '../journal/useSheetSave';
 import { SmallButton } from '../kit/Button';
 import { ChoiceField } from '../kit/ChoiceField';
-import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
 import { Field } from '../kit/Field';
 import { FormSection } from '../kit/FormSection';
 import { editTitle, FormSheet } from '../kit/FormSheet';
@@ -11,8 +10,8 @@ import { Note } from '../kit/Note';
 import { Name } from '../kit/Num';
 import { NumberField } from '../kit/NumberField';
 import { PickedField } from '../kit/PickedField';
+import { RecordEditor } from '../kit/RecordEditor';
 import { ToggleField } from '../kit/ToggleField';
-import { useEditedRecord } from '../kit/useEditedRecord';
 import { useRead } from '../kit/useRead';
 import type { Warehouse } from '../kit/warehouses';
 import { currentUser } from '../link/session';
@@ -50,21 +49,20 @@ export function ClientFormSheet({ open, client, ...sheet }: ClientFormSheetProps
 type OpenFormProps = Pick<ClientFormSheetProps, 'onSaved' | 'onClose' | 'onDoubt'>;
 
 function LockedForm({ copy, ...sheet }: OpenFormProps & { copy: Client | undefined }) {
-  const { record = copy, reading, relire } = useEditedRecord('clients', copy);
   return (
-    <DocumentLockBlocker
+    <RecordEditor
+      collection="clients"
       docType="client"
-      docId={copy?.id}
+      copy={copy}
       title={
         <>
           Client <Name>{copy?.name}</Name>
         </>
       }
-      onBlocked={sheet.onClose}
-      relire={relire}
+      onClose={sheet.onClose}
     >
-      <Entries {...sheet} client={record} reading={reading} />
-    </DocumentLockBlocker>
+      {(client, reading) => <Entries {...sheet} client={client} reading={reading} />}
+    </RecordEditor>
   );
 }
 

@@ -22,8 +22,7 @@ export interface EditedRecord<T> {
 /**
  * The record of an edit form, read again when the form opens: a save sends every field, and the row that the page read
  * hours ago would bring the old prices back. The page's copy serves when that read fails.
- *
- *     const { record, reading, relire } = useEditedRecord('clients', client);
+ * Most forms stand in a `RecordEditor`, which also holds the record's lock.
  */
 export function useEditedRecord<T extends StoredRecord>(collection: string, copy: T | undefined): EditedRecord<T> {
   const path = copy ? recordPath(collection, copy.id) : '';

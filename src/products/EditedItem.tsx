@@ -1,7 +1,6 @@
 import type { ComponentType, ReactNode } from 'react';
-import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
 import { Name } from '../kit/Num';
-import { useEditedRecord } from '../kit/useEditedRecord';
+import { RecordEditor } from '../kit/RecordEditor';
 import { type CatalogueItem, KINDS, type Kind, nameOf } from './catalogueKinds';
 import { ProductFormSheet } from './ProductFormSheet';
 import { BottleFormSheet, CrateFormSheet, type RecordFormProps } from './ReturnableFormSheet';
@@ -23,17 +22,16 @@ interface EditedItemProps extends Omit<RecordFormProps<CatalogueItem>, 'record' 
 
 /** The form of one record of the catalogue: as it is stored now, and while no other station changes it. */
 export function EditedItem({ kind, item, ...sheet }: EditedItemProps) {
-  const { record, reading, relire } = useEditedRecord(kind, item);
   const { Form, title } = FORMS[kind];
   return (
-    <DocumentLockBlocker
+    <RecordEditor
+      collection={kind}
       docType={KINDS[kind].itemType}
-      docId={item?.id}
+      copy={item}
       title={item && title(<Name>{nameOf(item)}</Name>)}
-      onBlocked={sheet.onClose}
-      relire={relire}
+      onClose={sheet.onClose}
     >
-      <Form record={record ?? item} reading={reading} {...sheet} />
-    </DocumentLockBlocker>
+      {(record, reading) => <Form record={record} reading={reading} {...sheet} />}
+    </RecordEditor>
   );
 }

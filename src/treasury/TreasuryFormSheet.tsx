@@ -3,14 +3,13 @@ import type { NewEntry } from '../journal/storeOnce';
 import { useSheetSave } from '../journal/useSheetSave';
 import { SmallButton } from '../kit/Button';
 import { ChoiceField } from '../kit/ChoiceField';
-import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
 import { Field } from '../kit/Field';
 import { FormSection } from '../kit/FormSection';
 import { editTitle, FormSheet } from '../kit/FormSheet';
 import { Name, Num } from '../kit/Num';
 import { PickerField, PickerSheet } from '../kit/PickerSheet';
+import { RecordEditor } from '../kit/RecordEditor';
 import { ToggleField } from '../kit/ToggleField';
-import { useEditedRecord } from '../kit/useEditedRecord';
 import { useRead } from '../kit/useRead';
 import type { Warehouse } from '../kit/warehouses';
 import {
@@ -34,21 +33,20 @@ interface TreasuryFormSheetProps {
 
 /** Creates a cash box or an account, or changes what belongs to the phone: money and state are the server's. */
 export function TreasuryFormSheet({ treasury, ...sheet }: TreasuryFormSheetProps) {
-  const { record, reading, relire } = useEditedRecord('treasuries', treasury);
   return (
-    <DocumentLockBlocker
+    <RecordEditor
+      collection="treasuries"
       docType="treasury"
-      docId={treasury?.id}
+      copy={treasury}
       title={
         <>
           Caisse <Name>{treasury?.name}</Name>
         </>
       }
-      onBlocked={sheet.onClose}
-      relire={relire}
+      onClose={sheet.onClose}
     >
-      <TreasuryForm {...sheet} treasury={record ?? treasury} reading={reading} />
-    </DocumentLockBlocker>
+      {(record, reading) => <TreasuryForm {...sheet} treasury={record} reading={reading} />}
+    </RecordEditor>
   );
 }
 

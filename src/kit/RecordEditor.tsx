@@ -1,0 +1,39 @@
+import type { ReactNode } from 'react';
+import { DocumentLockBlocker } from './DocumentLockBlocker';
+import { useEditedRecord } from './useEditedRecord';
+
+interface RecordEditorProps<T> {
+  collection: string;
+  /** The kind of record, as its lock names it. */
+  docType: string;
+  /** The page's copy; none for a new record. */
+  copy: T | undefined;
+  /** Names the record to a user who has to wait for another station. */
+  title: ReactNode;
+  onClose: () => unknown;
+  /** Draws the form. `reading`: what would be typed now could not be kept. */
+  children: (record: T | undefined, reading: boolean) => ReactNode;
+}
+
+/** Around the form of one record: it is filled as the record is stored now, while no other station changes that. */
+export function RecordEditor<T extends { id: string | number }>({
+  collection,
+  docType,
+  copy,
+  title,
+  onClose,
+  children,
+}: RecordEditorProps<T>) {
+  const { record = copy, reading, relire } = useEditedRecord(collection, copy);
+  return (
+    <DocumentLockBlocker
+      docType={docType}
+      docId={copy && String(copy.id)}
+      title={title}
+      onBlocked={onClose}
+      relire={relire}
+    >
+      {children(record, reading)}
+    </DocumentLockBlocker>
+  );
+}
