@@ -23,6 +23,11 @@ test.each<[string, string, string[]]>([
     '<input title="total" placeholder={a ? "nom" : `${n} max`} className="a et b" id="caisse" />',
     ['total', 'nom', '{0} max'],
   ],
+  [
+    'lone words in fields for texts and printed rows',
+    "a({ label: 'urgent', code: 'urgence' }, <B title='Sous-total' name='total' />, ticketRow('critique', 'vide'))",
+    ['urgent', 'Sous-total', 'critique', 'vide'],
+  ],
   ['nested texts once', "const a = `Solde${n ? ` : ${n} dû` : ''}`;", ['Solde : {0} dû', 'Solde']],
   ['glued texts', "const a = 'Solde de ' + nom + ' : ' + (n + 1);", ['Solde de {0} : {1}']],
   [

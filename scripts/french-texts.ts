@@ -44,9 +44,17 @@ export function readTexts(file: string, source: string): Found {
   return found;
 }
 
-/** An element, or an attribute that is translated. */
+/** Fields and attributes of our own that hold what is shown: there a lone word is a text too. */
+const TEXT_FIELDS = /^(?:\w*[lL]abel|\w*[tT]itle|text|help|message|description|question|example|phrase|unit)$/;
+
+/** An element, an attribute that is translated, a field for a text, or the name of a printed row. */
 function showsTexts(node: Node): boolean {
-  if (node.type === 'JSXAttribute') return ATTRIBUTS_TRADUITS.includes(String(node.name.name));
+  if (node.type === 'JSXAttribute') {
+    const name = String(node.name.name);
+    return ATTRIBUTS_TRADUITS.includes(name) || TEXT_FIELDS.test(name);
+  }
+  if (node.type === 'CallExpression') return node.callee.type === 'Identifier' && node.callee.name === 'ticketRow';
+  if (node.type === 'Property') return node.key.type === 'Identifier' && TEXT_FIELDS.test(node.key.name);
   return node.type === 'JSXElement' || node.type === 'JSXFragment';
 }
 
@@ -252,8 +260,16 @@ function looksFrench(text: string): boolean {
   if (/[À-ÖØ-öø-ÿœŒ’«»…—→]/.test(text) || LONE_WORDS.includes(text)) return true;
   if (ENGLISH_WORDS.test(text)) return false;
   // "3 bons", "Montant", "PIN incorrect", "Wi-Fi local". A lone lower-case word may as well be a code.
-  const words = /^(?:\{0\} |\p{Lu}{2,} )?\(?\p{L}\p{Ll}(?:\p{Ll}+|-\p{L}+)(?: [\p{L}{}\d():.,&/-]+)*\)?$/u;
+  const words = /^(?:\{0\} |\p{Lu}{2,} )?\(?\p{L}\p{Ll}(?:\p{Ll}+|-\p{L}+)(?: [\p{L}{}\d():.,&/?%=×-]+)*\)?$/u;
   return FRENCH_WORDS.test(text) || (words.test(text) && !/^\p{Ll}+$/u.test(text));
+}
+
+/** The files whose texts the pages show, and what was found in each. */
+export function readPages(): (Found & { file: string })[] {
+  return readdirSync('src', { recursive: true, encoding: 'utf8' })
+    .filter((name) => /\.tsx?$/.test(name) && !/\.test\.|^translation\/|^link\/language\.|^kit\/gallery/.test(name))
+    .sort()
+    .map((name) => ({ file: `src/${name}`, ...readTexts(name, readFileSync(`src/${name}`, 'utf8')) }));
 }
 
 function main(args: string[]): void {
@@ -261,17 +277,13 @@ function main(args: string[]): void {
   const known: Record<string, string> = missing
     ? JSON.parse(readFileSync(`src/translation/catalogues/${missing}.json`, 'utf8'))
     : {};
-  const files = readdirSync('src', { recursive: true, encoding: 'utf8' })
-    .filter((name) => /\.tsx?$/.test(name) && !/\.test\.|^translation\/|^link\/language\.|^kit\/gallery/.test(name))
-    .sort();
   const lines: string[] = [];
   const unreadable: string[] = [];
-  for (const file of files) {
-    const found = readTexts(file, readFileSync(`src/${file}`, 'utf8'));
-    for (const { text, line } of found.texts) {
-      if (!(text in known) && !(text.trim() in known)) lines.push(`${JSON.stringify(text)}  src/${file}:${line}`);
+  for (const { file, texts, unreadable: unread } of readPages()) {
+    for (const { text, line } of texts) {
+      if (!(text in known) && !(text.trim() in known)) lines.push(`${JSON.stringify(text)}  ${file}:${line}`);
     }
-    unreadable.push(...found.unreadable.map(({ reason, line }) => `src/${file}:${line}  ${reason}`));
+    unreadable.push(...unread.map(({ reason, line }) => `${file}:${line}  ${reason}`));
   }
   if (unreadable.length > 0) lines.push('', 'Could not be read:', ...unreadable);
   console.log(lines.join('\n'));

@@ -1,12 +1,11 @@
 // @vitest-environment happy-dom
 import { act } from 'react';
-import { createRoot } from 'react-dom/client';
 import { expect, test } from 'vitest';
 import { businessOf } from '../tests/support/business';
 import { createPhone } from '../tests/support/phone';
 import { SIGNED_IN } from '../tests/support/serverAnswers';
 import { installPlatform } from './link/platform';
-import { App } from './shell/App';
+import { prepareInterface } from './shell/interface';
 import { startPhone } from './startPhone';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -16,15 +15,10 @@ test('a phone that is stopped leaves nothing running', async () => {
   businessOf(phone);
   installPlatform(phone.platform);
   const root = document.body.appendChild(document.createElement('div'));
+  root.id = 'root';
   const before = [phone.timers(), phone.listeners()];
 
-  const stop = startPhone({
-    show() {
-      const screen = createRoot(root);
-      screen.render(<App />);
-      return () => screen.unmount();
-    },
-  });
+  const stop = startPhone(async () => prepareInterface());
   await act(() => phone.advance(10_000));
   expect(root.childElementCount).toBeGreaterThan(0);
 

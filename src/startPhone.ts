@@ -1,20 +1,28 @@
 import { watchPrintErrors } from './kit/printing';
 import { setCatalogueLoader } from './link/language';
+import { restoreMarkers } from './link/markers';
 import type { Stop } from './link/platform';
 import { startLink } from './link/startLink';
 import { restaurerCopieDurable } from './receipts/restoreReceipts';
-import { type Screen, startScreen } from './shell/startUp';
-import { startSlips } from './slips/slipsStore';
+import { openFirstPage } from './shell/firstPage';
+import { type LoadInterface, startScreen } from './shell/startUp';
+import { readSlipsIfFree, startSlips } from './slips/slipsStore';
 import { chargerCatalogue } from './translation/catalogue';
 
 /**
  * The running phone, built in this order; the result stops it all. Nothing else starts by being imported. Tests of what
- * goes on behind the pages leave the screen out.
+ * goes on behind the pages leave the interface out.
  */
-export function startPhone(screen?: Screen): Stop {
+export function startPhone(loadInterface?: LoadInterface): Stop {
   setCatalogueLoader(chargerCatalogue);
+  const markers = restoreMarkers();
   const stops = [startLink(), startSlips(), watchPrintErrors()];
-  if (screen) stops.push(startScreen({ restore: restaurerCopieDurable, ...screen }));
+  if (loadInterface) {
+    const restoring = Promise.all([markers, restaurerCopieDurable()]);
+    // The interface's modules take a slow phone a while: what its first page waits for is asked for before they run.
+    if (openFirstPage() === '/bordereaux') readSlipsIfFree();
+    stops.push(startScreen(loadInterface, restoring));
+  }
   return () => {
     for (const stop of stops.reverse()) stop();
   };

@@ -17,7 +17,7 @@ import { IndicateurChargement } from '../shell/IndicateurChargement';
 import { SlipSubject } from '../slips/SlipSubject';
 import { lignesDocument } from '../slips/slipRecord';
 import { ATTACH, attachNote, type DeliveryNote, readPendingNotes } from './deliveryNotes';
-import type { SlipChangeSheetProps } from './useSlipChange';
+import type { SlipChangeSheetProps } from './slipChange';
 
 /** Puts one of the customer's delivery notes on his slip. */
 export function AddBlSheet({ open, ...sheet }: SlipChangeSheetProps) {

@@ -32,7 +32,7 @@ type OpenSheet =
   { name: 'actions' | 'payment' | 'reschedule'; slip: ServerSlip } | { name: 'zones' } | { name: 'report' };
 
 /** The collector's days: what falls due, what is late, what is disputed, and what he has collected today. */
-export function BordereauxAgenda({ amountFilter, refreshing, refreshNow }: AgendaProps) {
+export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, children }: AgendaProps) {
   const [today] = useState(midnight);
   const { tab, zoneIds, search, ...filter } = useAgendaFilter();
   const { store, dueOf, dueToday, ...slips } = useAgendaSlips({ zoneIds, search, amountFilter }, localDayKey(today));
@@ -40,7 +40,9 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow }: Agend
   const isRead = luA !== null;
   const zones = useZones();
   const collections = useTodayCollections();
-  const figures = computeRecoveryFigures(isRead ? dueToday.total : undefined, collections.collectedToday);
+  const figuresOf = (due: number) => computeRecoveryFigures(isRead ? due : undefined, collections.collectedToday);
+  // The collector signs the report: it leaves nothing out.
+  const ofDay = figuresOf(slips.totalToday);
 
   const [sheet, setSheet] = useState<OpenSheet>();
   const close = () => setSheet(undefined);
@@ -66,11 +68,21 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow }: Agend
   const print = (paper: '58mm' | '88mm') => {
     const treasury = collections.myCashTreasury;
     const now = new Date(platform.now());
-    const data = buildRecoveryReportData({ user: currentUser(), treasury, collections, figures, now });
+    const data = buildRecoveryReportData({ user: currentUser(), treasury, collections, figures: ofDay, now });
     if (!data) return;
     vibrate(15);
     printRecoveryReport(data, paper);
   };
+  // That the list is old stands above it: it opens at today, with what lies before out of sight.
+  const state = isRead && (
+    <RefreshState
+      lastReadAt={luA}
+      error={erreur}
+      perimee={store.perimee}
+      refreshing={refreshing}
+      onRetry={refreshNow}
+    />
+  );
   return (
     <>
       <AgendaTabs
@@ -78,19 +90,21 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow }: Agend
         counts={{ overdue: slips.overdue.length, litige: slips.disputed.length }}
         onChange={filter.setTab}
       />
-      <AgendaFilters
-        zones={zoneFilterLabel(zoneIds, zones.data ?? [])}
-        hasZones={zoneIds.length > 0}
-        search={search}
-        onChooseZones={() => setSheet({ name: 'zones' })}
-        onClearZones={() => filter.setZoneIds([])}
-        onSearch={filter.setSearch}
-      />
+      {children}
+      {erreur !== null && state && <div className="agenda-old">{state}</div>}
       <PullToRefresh onRefresh={store.refresh} className="stack">
+        <AgendaFilters
+          zones={zoneFilterLabel(zoneIds, zones.data ?? [])}
+          hasZones={zoneIds.length > 0}
+          search={search}
+          onChooseZones={() => setSheet({ name: 'zones' })}
+          onClearZones={() => filter.setZoneIds([])}
+          onSearch={filter.setSearch}
+        />
         <MyRecoveryHeader
           collections={collections}
           dueToday={isRead ? dueToday : undefined}
-          figures={figures}
+          figures={figuresOf(dueToday.total)}
           onOpenTreasury={() => go('/tresorerie')}
           onOpenReport={() => setSheet({ name: 'report' })}
         />
@@ -101,15 +115,7 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow }: Agend
             button={<NoteButton action={zones.refresh}>Réessayer</NoteButton>}
           />
         )}
-        {isRead && (
-          <RefreshState
-            lastReadAt={luA}
-            error={erreur}
-            perimee={store.perimee}
-            refreshing={refreshing}
-            onRetry={refreshNow}
-          />
-        )}
+        {erreur === null && state}
         <div ref={list} className="list agenda">
           {!isRead ? (
             erreur === null || refreshing ? (
@@ -123,7 +129,13 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow }: Agend
               />
             )
           ) : tab === 'calendar' ? (
-            <AgendaCalendar {...view} findSlips={slips.findOpen} today={today} dueOf={dueOf} />
+            <AgendaCalendar
+              {...view}
+              findSlips={slips.findOpen}
+              today={today}
+              opensAtToday={search === ''}
+              dueOf={dueOf}
+            />
           ) : tab === 'overdue' ? (
             <OverdueList {...view} slips={slips.overdue} dueOf={dueOf} />
           ) : (
@@ -144,7 +156,7 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow }: Agend
       {sheet?.name === 'report' && (
         <RecoveryReportSheet
           collections={collections}
-          figures={figures}
+          figures={ofDay}
           slipsError={refreshing ? null : erreur}
           onRetrySlips={refreshNow}
           onPrint={can('settlements:print') ? print : undefined}
@@ -190,15 +202,17 @@ function midnight(): Date {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate());
 }
 
-/** Another list begins at its top. While the user types, it comes up to where the keyboard leaves it room. */
+/** While the user types, the list comes up to the field, where the keyboard leaves it room. */
 function useListStart(filters: string, search: string) {
   const list = useRef<HTMLDivElement>(null);
   const searched = useRef(search);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each list
   useLayoutEffect(() => {
-    const scroller = list.current!.closest('.scroll')!;
-    const below = list.current!.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
-    if (below < 0 || searched.current !== search) scroller.scrollTop += below;
+    if (search !== '' && searched.current !== search) {
+      const scroller = list.current!.closest('.scroll')!;
+      const field = scroller.querySelector('.filters')!.getBoundingClientRect();
+      scroller.scrollTop += list.current!.getBoundingClientRect().top - field.bottom;
+    }
     searched.current = search;
   }, [filters]);
   return list;

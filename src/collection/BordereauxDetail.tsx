@@ -12,7 +12,7 @@ import { slipPackagingAggregates } from '../slips/slipCalculations';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { msgRegleIllisible } from '../slips/splitRuleSetting';
 import { sayOldSlip } from './readWholeSlip';
-import { useRecordedSinceRead } from './recordedSinceRead';
+import { useRecordedTexts } from './recordedSinceRead';
 import { SlipCommands } from './SlipCommands';
 import { SlipContent } from './SlipContent';
 import { slipFigures } from './slipFigures';
@@ -69,7 +69,7 @@ function OneSlip({ slip, reading }: { slip: SettlementSlip; reading: SlipReading
   const [open, setOpen] = useState<OpenSheet>();
   const [notice, setNotice] = useState<RemainderNotice>();
   const request = useDisputeRequest(slip, setOpen);
-  const recorded = useRecordedSinceRead(slip.id).filter(({ text }) => text);
+  const recorded = useRecordedTexts(slip.id);
   return (
     <>
       <div className="scroll scroll--action stack">
@@ -88,13 +88,14 @@ function OneSlip({ slip, reading }: { slip: SettlementSlip; reading: SlipReading
             button={<NoteButton action={request.forget}>OK</NoteButton>}
           />
         )}
-        {recorded.length > 0 && (
+        {recorded.texts.length > 0 && (
           <Note
             tone="success"
-            text={recorded.map(({ text }, idx) => (
+            text={recorded.texts.map((text, idx) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: two payments may be of one amount
               <p key={idx}>{text}</p>
             ))}
+            button={<NoteButton action={recorded.forget}>OK</NoteButton>}
           />
         )}
         {failure && (

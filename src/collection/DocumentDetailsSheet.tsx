@@ -29,8 +29,8 @@ import {
   sayRoundingsRemoved,
   stockRefusal,
 } from './documentRemoval';
+import type { SlipChangeSheetProps } from './slipChange';
 import { printSlipDocument } from './slipPrints';
-import type { SlipChangeSheetProps } from './useSlipChange';
 import './DocumentDetailsSheet.css';
 
 interface DocumentDetailsSheetProps extends SlipChangeSheetProps {

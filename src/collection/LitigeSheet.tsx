@@ -1,12 +1,13 @@
 import { useState } from 'react';
+import { useSheetWrite } from '../journal/useSheetWrite';
 import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
 import { Field } from '../kit/Field';
 import { Note } from '../kit/Note';
 import { Name } from '../kit/Num';
 import { SlipSubject } from '../slips/SlipSubject';
-import { changeDispute, type DisputeMode, disputeKind, readDisputed } from './changeDispute';
-import { type SlipChangeSheetProps, useSlipChange } from './useSlipChange';
+import { changeDispute, type DisputeMode, disputeKind } from './changeDispute';
+import { changeSlip, type SlipChangeSheetProps } from './slipChange';
 
 interface LitigeSheetProps extends SlipChangeSheetProps {
   mode: DisputeMode;
@@ -25,10 +26,13 @@ const SHORTEST_REASON = 3;
 
 function Litige({ mode, ...sheet }: Omit<LitigeSheetProps, 'open'>) {
   const { slip } = sheet;
-  const { busy, alert, close, change } = useSlipChange(disputeKind(mode), sheet);
+  const { title, button, failure } = TEXTS[mode];
+  const kind = disputeKind(mode);
+  const { busy, alert, close, write } = useSheetWrite(kind, slip.id, { ...sheet, failure });
   const [typed, setTyped] = useState('');
   const reason = typed.trim();
-  const { title, button, failure } = TEXTS[mode];
+  const save = () =>
+    write(reason, (press) => changeSlip(press, slip.id, kind, (fresh) => changeDispute(fresh, mode, reason)));
   const isSet = mode === 'set';
   return (
     <BottomSheet
@@ -44,13 +48,7 @@ function Litige({ mode, ...sheet }: Omit<LitigeSheetProps, 'open'>) {
           icon={isSet ? 'warning' : 'tick'}
           busy={busy}
           disabled={isSet && reason.length < SHORTEST_REASON}
-          onClick={() =>
-            change({
-              read: () => readDisputed(slip.id),
-              write: (fresh) => changeDispute(fresh, mode, reason),
-              failure,
-            })
-          }
+          onClick={save}
         >
           {busy ? 'Enregistrement…' : button}
         </Button>

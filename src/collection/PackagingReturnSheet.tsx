@@ -19,10 +19,9 @@ import {
   packagingTotal,
   readCatalogue,
 } from './packagingReturn';
-import { type OpenReturn, ReturnFrame, ReturnRow, useReturnSend } from './ReturnFrame';
-import type { SlipChangeSheetProps } from './useSlipChange';
+import { type OpenReturn, ReturnFrame, ReturnRow, type ReturnSheetProps, useReturnSend } from './ReturnFrame';
 
-interface PackagingReturnSheetProps extends SlipChangeSheetProps {
+interface PackagingReturnSheetProps extends ReturnSheetProps {
   /** The packaging of the slip. */
   aggregates: readonly PackagingAggregate[];
 }

@@ -20,13 +20,12 @@ import {
   totalOf,
   typeReturn,
 } from './goodsReturn';
-import { type OpenReturn, ReturnFrame, ReturnRow, useReturnSend } from './ReturnFrame';
+import { type OpenReturn, ReturnFrame, ReturnRow, type ReturnSheetProps, useReturnSend } from './ReturnFrame';
 import { missingData, NO_RETURN_DATA, readReturnData } from './returnData';
 import { msgLignesRelues, remapReturnDrafts, returnableLines } from './returnLimits';
-import type { SlipChangeSheetProps } from './useSlipChange';
 
 /** Takes back goods that were sold on a slip, with the deposit of their bottles. */
-export function ProductReturnSheet({ open, ...sheet }: SlipChangeSheetProps) {
+export function ProductReturnSheet({ open, ...sheet }: ReturnSheetProps) {
   return open ? <ProductReturn key={sheet.slip.id} {...sheet} /> : null;
 }
 

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useSheetWrite } from '../journal/useSheetWrite';
 import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
 import { localDayKey } from '../kit/days';
@@ -11,8 +12,7 @@ import { CustomerName, SlipSubject } from '../slips/SlipSubject';
 import { DatePickerSheet } from './DatePickerSheet';
 import { dayInWords } from './dayInWords';
 import { canBeDue, chosenDueDate, RESCHEDULE, rescheduleSlip, utcDayOf } from './rescheduleSlip';
-import { readSlip } from './slipChange';
-import { type SlipChangeSheetProps, useSlipChange } from './useSlipChange';
+import { changeSlip, type SlipChangeSheetProps } from './slipChange';
 
 /** Puts the collection of a slip off to another day. `slip` may be as a list holds it. */
 export function RescheduleSheet({ open, ...sheet }: SlipChangeSheetProps) {
@@ -24,17 +24,15 @@ export function RescheduleSheet({ open, ...sheet }: SlipChangeSheetProps) {
 function Reschedule(sheet: Omit<SlipChangeSheetProps, 'open'>) {
   const { slip } = sheet;
   const dueDate = chosenDueDate(slip);
-  const { busy, alert, showAlert, close, change } = useSlipChange(RESCHEDULE, sheet);
+  const failure = 'Erreur lors de la replanification';
+  const { busy, alert, showAlert, close, write } = useSheetWrite(RESCHEDULE, slip.id, { ...sheet, failure });
   const [date, setDate] = useState(() => utcDayOf(dueDate));
   const [note, setNote] = useState('');
   const [isPicking, setPicking] = useState(false);
-  const save = () =>
-    change({
-      // Without an answer the slip is taken as it was read last.
-      read: async () => (await readSlip(slip.id).catch(() => undefined)) ?? slip,
-      write: (fresh) => rescheduleSlip(fresh, { date, note: note.trim() || null }),
-      failure: 'Erreur lors de la replanification',
-    });
+  const save = () => {
+    const choice = { date, note: note.trim() || null };
+    write(choice, (press) => changeSlip(press, slip.id, RESCHEDULE, (fresh) => rescheduleSlip(fresh, choice)));
+  };
   return (
     <>
       <BottomSheet

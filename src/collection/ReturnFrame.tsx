@@ -10,6 +10,7 @@ import { felt } from '../kit/gestures';
 import { Num } from '../kit/Num';
 import { verifierDansBordereau } from '../slips/documentsOnSlip';
 import { SlipSubject } from '../slips/SlipSubject';
+import { confirmReturnable } from './confirmDue';
 import {
   creditNoteId,
   type ReturnEntry,
@@ -18,12 +19,20 @@ import {
   returnWrite,
   THIS_RETURN,
 } from './returnWrite';
-import type { SlipChangeSheetProps } from './useSlipChange';
+import type { SlipChangeSheetProps } from './slipChange';
+import type { SlipReading } from './useSlip';
 
-export type OpenReturn = Omit<SlipChangeSheetProps, 'open'>;
+export interface ReturnSheetProps extends SlipChangeSheetProps {
+  /** Whoever opens the sheet reads the slip again behind it: a press waits for that. */
+  reading: SlipReading;
+  /** `recorded`: the return in words, for the page to tell. */
+  onSuccess: (recorded?: string) => void;
+}
+
+export type OpenReturn = Omit<ReturnSheetProps, 'open'>;
 
 /** What one opening of a return sheet sends, and what became of it or of an earlier one. */
-export function useReturnSend(kind: ReturnKind, { slip, onSuccess, onClose }: OpenReturn) {
+export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onClose }: OpenReturn) {
   const { busy, alert, showAlert, send } = useGuardedSend(true, onClose);
   const earlier = useEnvoiPrecedent(true, kind, slip.id, (marker) =>
     verifierDansBordereau(slip.id, creditNoteId(kind, marker), THIS_RETURN),
@@ -40,9 +49,13 @@ export function useReturnSend(kind: ReturnKind, { slip, onSuccess, onClose }: Op
     send: (entry: ReturnEntry) =>
       send(
         async (press) => {
-          const news = await felt(returnWrite(kind, slip, entry));
+          const write = async () => {
+            await confirmReturnable(slip, reading.latest);
+            return returnWrite(kind, slip, entry);
+          };
+          const news = await felt(write());
           if (news && press.isOpen()) return setTold(news);
-          onSuccess();
+          onSuccess(entry.libelle);
           press.close();
         },
         { failureText: (error) => messageErreurEcriture(error, 'Erreur lors du retour') },

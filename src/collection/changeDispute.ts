@@ -1,19 +1,12 @@
 import { oublierEcriture } from '../journal/marker';
 import { AGE_MAX_ENVOI_SIMPLE, sendVerified } from '../journal/sendVerified';
-import { findOut } from '../journal/verifierEnregistrement';
 import { isLive, type SettlementSlip } from '../slips/slipRecord';
-import { customerOf, historyWith, patchSlip, readSlip } from './slipChange';
+import { customerOf, type HistoryWrite, historyWith, isOnSlip, patchSlip } from './slipChange';
 
 export type DisputeMode = 'set' | 'resolve';
 
 /** The marker's kind. */
-export const disputeKind = (mode: DisputeMode) => `litige-${mode}`;
-
-export async function readDisputed(slipId: string): Promise<SettlementSlip> {
-  const slip = await readSlip(slipId);
-  if (!slip) throw new Error('Bordereau introuvable sur le serveur');
-  return slip;
-}
+export const disputeKind = (mode: DisputeMode): HistoryWrite => `litige-${mode}`;
 
 /** `slip`: as it is now. Fails with the sentence to show. */
 export async function changeDispute(slip: SettlementSlip, mode: DisputeMode, reason: string): Promise<void> {
@@ -30,7 +23,7 @@ export async function changeDispute(slip: SettlementSlip, mode: DisputeMode, rea
     content: { reason },
     before: slip.updatedAt ?? null,
     maxAgeMs: AGE_MAX_ENVOI_SIMPLE,
-    isDone: () => findOut(async () => isDone(await readDisputed(slip.id))),
+    isDone: () => isOnSlip(slip.id, isDone),
     send: (key, { date }) => patchSlip(slip.id, { ...changes(slip, mode, reason, date), updatedAt: date }, key),
     neverReceived:
       'Le serveur n’a pas reçu cette demande : le bordereau est inchangé. Vous pouvez réessayer — rien ne sera enregistré deux fois.',

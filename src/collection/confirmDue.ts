@@ -1,18 +1,24 @@
 import { sameAmount } from '../kit/cents';
 import { avecRelance } from '../link/avecRelance';
+import type { SettlementSlip } from '../slips/slipRecord';
+import { changedElsewhere } from './changedElsewhere';
 import { PAYMENT_PARTS, type Parts } from './paymentParts';
 import { sayOldSlip } from './readWholeSlip';
 import { recordedSinceRead } from './recordedSinceRead';
+import { isReturnInDoubt } from './returnWrite';
 
 const MSG_DUE_CHANGED =
   'Le solde du bordereau a changé : rien n’a été enregistré. Vérifiez les montants, puis appuyez de nouveau.';
+
+const MSG_SLIP_CHANGED =
+  "Bordereau relu : les lignes proposées ont changé. Rien n'a été enregistré : vérifiez puis réessayez.";
 
 /** A press waits this long for the slip that is being read behind its sheet. */
 const LONGEST_WAIT_MS = 16_000;
 
 /**
  * Before money is recorded on a slip: fails, with the sentence to show, unless what the user saw is due. A slip that
- * cannot be read is believed as long as this phone has recorded nothing on it since.
+ * cannot be read is believed as long as this phone has recorded nothing on it since, nor may have taken something back.
  *
  * `latest`: what is due by the latest read of the slip, once it has ended; nothing when it failed.
  */
@@ -21,8 +27,23 @@ export async function confirmDue(
   shown: Parts<number>,
   latest: () => Promise<Parts<number> | undefined>,
 ): Promise<void> {
-  const wait = { relanceApresMs: 0, attenteFinaleMs: LONGEST_WAIT_MS };
-  const due = await avecRelance(latest, wait).catch(() => undefined);
-  if (recordedSinceRead(slipId).length > 0) throw new Error(sayOldSlip('Délai de requête dépassé'));
+  const due = await afterRead(slipId, latest);
   if (due && !PAYMENT_PARTS.every((part) => sameAmount(due[part], shown[part]))) throw new Error(MSG_DUE_CHANGED);
+}
+
+/** The same before goods or packaging are taken back: the slip must still be as the sheet shows it. */
+export async function confirmReturnable(
+  shown: SettlementSlip,
+  latest: () => Promise<SettlementSlip | undefined>,
+): Promise<void> {
+  const slip = await afterRead(shown.id, latest);
+  if (slip && changedElsewhere(shown, slip)) throw new Error(MSG_SLIP_CHANGED);
+}
+
+async function afterRead<T>(slipId: string, latest: () => Promise<T | undefined>): Promise<T | undefined> {
+  const wait = { relanceApresMs: 0, attenteFinaleMs: LONGEST_WAIT_MS };
+  const answer = await avecRelance(latest, wait).catch(() => undefined);
+  const isOld = recordedSinceRead(slipId).length > 0 || (!answer && isReturnInDoubt(slipId));
+  if (isOld) throw new Error(sayOldSlip('Délai de requête dépassé'));
+  return answer;
 }

@@ -1,25 +1,22 @@
 import { parseDateParts } from '../kit/formats';
+import { MONTHS, SHORT_MONTHS } from '../translation/cascade';
 
+/** Written by hand: the first use of each of the platform's own formats would hold a tap up on a slow phone. */
 const LOOKS = {
   /** 4 janvier 2027 */
-  long: { day: 'numeric', month: 'long', year: 'numeric' },
+  long: (day: Date) => `${day.getDate()} ${LOOKS.month(day)}`,
   /** 04 janvier 2027 */
-  even: { day: '2-digit', month: 'long', year: 'numeric' },
+  even: (day: Date) => `${twoDigits(day)} ${LOOKS.month(day)}`,
   /** 04 janv. 2027 */
-  short: { day: '2-digit', month: 'short', year: 'numeric' },
+  short: (day: Date) => `${twoDigits(day)} ${SHORT_MONTHS[day.getMonth()]} ${day.getFullYear()}`,
   /** janvier 2027 */
-  month: { month: 'long', year: 'numeric' },
-} as const satisfies Record<string, Intl.DateTimeFormatOptions>;
+  month: (day: Date) => `${MONTHS[day.getMonth()]} ${day.getFullYear()}`,
+} as const;
 
 /** An unreadable text as it stands. */
 export function dayInWords(text: string, look: keyof typeof LOOKS): string {
   const parts = parseDateParts(text);
-  return parts ? formatOf(look).format(new Date(parts.year, parts.month - 1, parts.day)) : text;
+  return parts ? LOOKS[look](new Date(parts.year, parts.month - 1, parts.day)) : text;
 }
 
-const formats: Partial<Record<keyof typeof LOOKS, Intl.DateTimeFormat>> = {};
-
-function formatOf(look: keyof typeof LOOKS): Intl.DateTimeFormat {
-  formats[look] ??= new Intl.DateTimeFormat('fr', LOOKS[look]);
-  return formats[look];
-}
+const twoDigits = (day: Date): string => String(day.getDate()).padStart(2, '0');

@@ -30,7 +30,7 @@ test('returned goods are credited before tax, each with the deposit of its bottl
     [1, 1_200],
   ]);
   expect(goodsReturn(lines)).toMatchObject({
-    libelle: 'Retour de marchandise : 5 unités, 8\u202f800 Ar',
+    libelle: 'Retour de marchandise : 5 unités, 8\u202f800\u00a0Ar',
     signature: '["P1::B1:4","P2::-:1"]',
     warehouseId: '4',
     lines: [

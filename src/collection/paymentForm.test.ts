@@ -19,7 +19,7 @@ const state = (typed: Parts<number>, changes: Partial<PaymentFormState> = {}): P
 /** What the user sees beside the fields, with ordinary spaces. */
 function sheet(given: PaymentFormState) {
   const { button, summary, planLines, reason = '' } = paymentForm(given);
-  const read = (text: string) => text.replace(/\u202f/g, ' ');
+  const read = (text: string) => text.replace(/[\u202f\u00a0]/g, ' ');
   return {
     button: `${read(button.label)}${button.enabled ? '' : ' (off)'}`,
     summary: summary.map(read),
@@ -186,7 +186,7 @@ describe('a refund', () => {
 
   test('of both parts together too', () => {
     const form = refund(parts(800, 700), parts(800, 700), 1_000);
-    expect(form.shortage?.replace(/\u202f/g, ' ')).toBe(
+    expect(form.shortage?.replace(/[\u202f\u00a0]/g, ' ')).toBe(
       '⚠ Solde de caisse insuffisant (1 000 Ar disponible pour 1 500 Ar demandé)',
     );
     expect(form.button.enabled).toBe(false);

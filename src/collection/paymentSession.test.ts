@@ -110,7 +110,7 @@ const hideNext = (levers: Levers) =>
   }, OPERATION);
 
 /** Amounts as a test can write them. */
-const plain = (text = ''): string => text.replace(/\u202f/g, ' ');
+const plain = (text = ''): string => text.replace(/[\u202f\u00a0]/g, ' ');
 
 /** Into the collector's own cash box. S01 owes 83,000 for goods and 42,000 for packaging. */
 const cash = (amounts: PartSums, plan: RoundingPlan | null = null) => {

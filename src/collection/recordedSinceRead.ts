@@ -2,6 +2,7 @@
  * What this phone has recorded on a slip and no read of the slip has shown yet. Until one does, the user is told what was
  * recorded, and no more money is taken on the old balance.
  */
+import { useState } from 'react';
 import { createScreenState, useScreenState } from '../kit/screenState';
 
 interface Recording {
@@ -17,6 +18,19 @@ export const recordedSinceRead = (slipId: string): readonly Recording[] => recor
 
 export const useRecordedSinceRead = (slipId: string): readonly Recording[] =>
   useScreenState(recordings)[slipId] ?? NONE;
+
+/** What was recorded while this page stands, until the user has seen it: the read that shows it may come at once. */
+export function useRecordedTexts(slipId: string) {
+  const recorded = useRecordedSinceRead(slipId);
+  const [told, setTold] = useState(recorded);
+  const [seen, setSeen] = useState(NONE);
+  const added = recorded.filter((recording) => !told.includes(recording));
+  if (added.length > 0) setTold([...told, ...added]);
+  return {
+    texts: told.flatMap((recording) => (recording.text && !seen.includes(recording) ? [recording.text] : [])),
+    forget: () => setSeen(told),
+  };
+}
 
 export const noteRecorded = (slipId: string, text?: string): void =>
   recordings.change({ [slipId]: [...recordedSinceRead(slipId), { text }] });

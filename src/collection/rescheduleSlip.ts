@@ -1,10 +1,9 @@
 /* The day on which the money of a slip is to be collected, as somebody chose it. */
 import { lireEcriture, oublierEcriture } from '../journal/marker';
 import { AGE_MAX_ENVOI_SIMPLE, sendVerified } from '../journal/sendVerified';
-import { findOut } from '../journal/verifierEnregistrement';
 import { utcDay, utcMidnight } from '../kit/days';
 import type { SettlementSlip } from '../slips/slipRecord';
-import { historyWith, patchSlip, readSlip } from './slipChange';
+import { type HistoryWrite, historyWith, isOnSlip, patchSlip } from './slipChange';
 
 type DueDay = Pick<SettlementSlip, 'rescheduledRecoveryDate' | 'recoveryDate'>;
 
@@ -27,7 +26,7 @@ export interface NewDay {
 }
 
 /** The marker's kind. */
-export const RESCHEDULE = 'report';
+export const RESCHEDULE = 'report' satisfies HistoryWrite;
 
 /** `slip`: as it is now, or its new history would lack what others have added. */
 export async function rescheduleSlip(slip: SettlementSlip, { date, note }: NewDay): Promise<void> {
@@ -42,11 +41,7 @@ export async function rescheduleSlip(slip: SettlementSlip, { date, note }: NewDa
   await sendVerified(RESCHEDULE, slip.id, {
     content: { date, note },
     maxAgeMs: AGE_MAX_ENVOI_SIMPLE,
-    isDone: () =>
-      findOut(async () => {
-        const now = await readSlip(slip.id);
-        return now ? isDue(now) : null;
-      }),
+    isDone: () => isOnSlip(slip.id, isDue),
     send: (key, { date: changedAt }) =>
       patchSlip(
         slip.id,

@@ -1,4 +1,4 @@
-import type { MarqueEcriture } from '../journal/marker';
+import { lireEcriture, type MarqueEcriture, owesAnswer } from '../journal/marker';
 import { recordDocument } from '../journal/record';
 import { texteAutreSaisie, texteMemeIdentifiant } from '../journal/sentences';
 import { roundToCent, toNumber } from '../kit/cents';
@@ -15,6 +15,13 @@ const KINDS = {
   'retour-marchandise': { idEnd: '_prod', creditNoteType: 'product', subject: 'Un retour de marchandise' },
   'retour-emballages': { idEnd: '_pkg', creditNoteType: 'packaging', subject: 'Un retour d’emballages' },
 } as const satisfies Record<ReturnKind, object>;
+
+/** Whether nobody knows yet if something was given back: only the slip itself tells what is due then. */
+export const isReturnInDoubt = (slipId: string): boolean =>
+  (Object.keys(KINDS) as ReturnKind[]).some((kind) => {
+    const marker = lireEcriture(kind, slipId);
+    return marker !== null && owesAnswer(marker);
+  });
 
 export const creditNoteId = (kind: ReturnKind, { id }: Pick<MarqueEcriture, 'id'>): string =>
   `CN_${id}${KINDS[kind].idEnd}`;

@@ -169,8 +169,8 @@ describe('actions without a sheet', () => {
     });
     expect(slips().get('S07')).toMatchObject({ totalAmount: 0 });
     expect(asked[0]).toMatchObject({
-      message: 'Le reste de 80,40 Ar du bordereau BRD0007 sera soldé en perte d’arrondi (NU 80,40 Ar).',
-      confirmLabel: 'Solder 80,40 Ar',
+      message: 'Le reste de 80,40\u00a0Ar du bordereau BRD0007 sera soldé en perte d’arrondi (NU 80,40\u00a0Ar).',
+      confirmLabel: 'Solder 80,40\u00a0Ar',
     });
   });
 
@@ -185,7 +185,11 @@ describe('actions without a sheet', () => {
 
   test.each([
     [{ nu: 99.99 }, {}, undefined],
-    [{ nu: 100 }, {}, /Le reste de 100 Ar n’est pas un petit reste : .* de 0,50 Ar à moins de 100 Ar se solde/],
+    [
+      { nu: 100 },
+      {},
+      /Le reste de 100\u00a0Ar n’est pas un petit reste : .* de 0,50\u00a0Ar à moins de 100\u00a0Ar se solde/,
+    ],
     [{ nu: 10, emb: -2 }, {}, /trop-perçu/],
     [{ nu: 10 }, { company: null }, /n’a pas pu être lu/],
     [{ nu: 10 }, { company: {} }, /n’est pas activé/],

@@ -151,8 +151,10 @@ function invoiceTable(
 }
 
 function creditNoteTable(creditNotes: readonly SlipDocument[], { credited }: StatementSums): Html {
-  const kindOf = ({ creditNoteType }: SlipDocument) =>
-    creditNoteType === 'cancellation' ? 'Annul.' : creditNoteType === 'product' ? 'March.' : 'Emb.';
+  const kindOf = (note: SlipDocument) => {
+    const kind = documentKind(note);
+    return kind === 'cancellation' ? 'Annul.' : kind === 'packagingReturn' ? 'Emb.' : 'March.';
+  };
   return ticketTable({
     heads: ['Doc', 'Montant'],
     numbersFrom: 1,

@@ -41,10 +41,15 @@ interface SheetRule {
 export const SLIP_SHEETS: Readonly<Record<SheetAction, SheetRule>> = {
   payment: { restsOnSlip: true, draw: (sheet) => <Payment {...sheet} /> },
   refund: { restsOnSlip: true, draw: (sheet) => <Payment {...sheet} isRefund /> },
-  product_return: { restsOnSlip: true, draw: (sheet) => <ProductReturnSheet {...changing(sheet)} /> },
+  product_return: {
+    restsOnSlip: true,
+    draw: (sheet) => <ProductReturnSheet {...changing(sheet)} reading={sheet.reading} />,
+  },
   packaging_return: {
     restsOnSlip: true,
-    draw: (sheet) => <PackagingReturnSheet {...changing(sheet)} aggregates={sheet.aggregates} />,
+    draw: (sheet) => (
+      <PackagingReturnSheet {...changing(sheet)} reading={sheet.reading} aggregates={sheet.aggregates} />
+    ),
   },
   reschedule: { draw: (sheet) => <RescheduleSheet {...changing(sheet)} /> },
   set_litige: { draw: (sheet) => <LitigeSheet {...changing(sheet)} mode="set" /> },
@@ -68,9 +73,9 @@ const changing = ({ slip, close, refresh }: SlipSheet) => ({
   open: true,
   slip,
   onClose: close,
-  onSuccess() {
+  onSuccess(recorded?: string) {
     // Nobody pays what the slip owed before, should it not be read again.
-    noteRecorded(slip.id);
+    noteRecorded(slip.id, recorded);
     refresh();
   },
 });

@@ -13,10 +13,12 @@ async function manager() {
   const business = businessOf(phone);
   const application = await startApplication(phone, async () => ({
     ...(await import('./changeDispute')),
+    ...(await import('./confirmDue')),
     ...(await import('./deliveryNotes')),
     ...(await import('./rescheduleSlip')),
     ...(await import('./returnWrite')),
     ...(await import('./slipChange')),
+    ...(await import('../journal/earlierSend')),
     ...(await import('../journal/marker')),
     ...(await import('../link/account')),
     ...(await import('../link/relay')),
@@ -194,5 +196,40 @@ describe('after a write that nobody could tell of', () => {
       attention: true,
     });
     expect(recorded()).toEqual(['first']);
+  });
+
+  test('each user of the phone is told himself what became of his return', async () => {
+    const { business, application, phone, write } = await manager();
+    loseSight(business, { path: 'settlement-add-credit-note', method: 'POST' });
+    await expect(write('return of goods').press()).rejects.toThrow('a peut-être été enregistrée');
+    business.levers.forget();
+    const look = async (username: string) => {
+      const signedIn = application.login(username, PRACTICE_SECRET);
+      await phone.advance(1_000);
+      await signedIn;
+      let told: string | undefined;
+      const find = async () => ['envoi'];
+      void application
+        .watchEarlierSend('retour-marchandise', 'S23', find, (earlier) => (told = earlier?.state))
+        .check();
+      await phone.advance(1_000);
+      return told;
+    };
+    expect([await look('chef'), await look('chef')]).toEqual(['recorded', undefined]);
+    expect([await look('admin'), await look('admin')]).toEqual(['recorded', undefined]);
+  });
+
+  test('a slip that cannot be read is not paid on while a return is in doubt, and nothing is given back on an old one', async () => {
+    const { business, application, slip, write } = await manager();
+    const listed = structuredClone(slip()) as never;
+    const due = { product: 10, packaging: 20 };
+    loseSight(business, { path: 'settlement-add-credit-note', method: 'POST' });
+    await expect(write('return of packaging').press()).rejects.toThrow('a peut-être été enregistrée');
+    await expect(application.confirmDue('S23', due, async () => undefined)).rejects.toThrow('peut être en retard');
+    await application.confirmDue('S23', due, async () => due);
+
+    business.collection('settlement_slips').update('S23', { status: 'archived' });
+    const latest = async () => structuredClone(slip()) as never;
+    await expect(application.confirmReturnable(listed, latest)).rejects.toThrow('les lignes proposées ont changé');
   });
 });

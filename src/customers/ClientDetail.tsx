@@ -3,13 +3,12 @@ import { useParams } from 'react-router';
 import { IconButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
 import { useConfirm } from '../kit/ConfirmProvider';
-import { UNREADABLE_ANSWER } from '../kit/erreurLecture';
 import { useGo } from '../kit/go';
 import { Code, Name } from '../kit/Num';
 import { PageHeader } from '../kit/PageHeader';
 import { QuickActionTile } from '../kit/QuickActionTile';
 import { ReadView } from '../kit/ReadView';
-import { recordPath } from '../kit/reads';
+import { recordOf, recordPath } from '../kit/reads';
 import { useRead } from '../kit/useRead';
 import { apiRequest } from '../link/apiRequest';
 import { lireEncoursClient } from '../orders/outstanding';
@@ -108,11 +107,7 @@ function ClientPage({ id }: { id: string }) {
   );
 }
 
-async function readClient(id: string): Promise<Client> {
-  const client = await apiRequest<Client | null>(recordPath('clients', id));
-  if (!client) throw new Error(UNREADABLE_ANSWER);
-  return client;
-}
+const readClient = async (id: string) => recordOf<Client>(await apiRequest(recordPath('clients', id)));
 
 const STATUS_CHIPS: Record<string, ReactNode> = {
   active: <Chip tone="success">Actif</Chip>,

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { BottomSheet } from '../kit/BottomSheet';
 import { IconButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
+import { UNREADABLE_ANSWER } from '../kit/erreurLecture';
 import { formatAriary } from '../kit/formats';
 import { tapFeedback } from '../kit/gestures';
 import { Icon } from '../kit/icons';
@@ -59,11 +60,15 @@ function EncoursOf({ clientId, clientName, onClose }: Omit<ClientEncoursSheetPro
 }
 
 /** No order is under way: the customer is compared as he stands. */
-const readCeilings = (clientId: string): Promise<ClientCeilings> =>
-  apiRequest('/_operations/client-ceilings', {
+async function readCeilings(clientId: string): Promise<ClientCeilings> {
+  const ceilings = await apiRequest<ClientCeilings | null>('/_operations/client-ceilings', {
     method: 'POST',
     body: { clientId, orderMerchandiseAmount: 0, orderPackagingAmount: 0, detail: true },
   });
+  // Without a debt, the sheet would say that every limit is kept.
+  if (!Number.isFinite(ceilings?.totalOutstanding)) throw new Error(UNREADABLE_ANSWER);
+  return ceilings!;
+}
 
 interface EncoursBodyProps {
   ceilings: ClientCeilings;

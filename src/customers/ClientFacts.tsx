@@ -46,7 +46,9 @@ export function ClientFacts({ client, choices }: ClientFactsProps) {
       <DetailSection title="Plafonds crédit">
         {ceilingRow('Plafond Marchandise (NU)', client.merchandiseCeiling)}
         {ceilingRow('Plafond Emballage', client.packagingCeiling)}
-        {limit != null && <InfoRow icon="slips" label="Limite bordereaux en cours" value={<Num>{limit}</Num>} />}
+        {limit != null && (
+          <InfoRow icon="slips" label="Limite bordereaux en cours" value={<Num>{toNumber(limit)}</Num>} />
+        )}
       </DetailSection>
       <DetailSection title={`Entrepôts (${warehouses.length})`}>
         {warehouses.length > 0 && (

@@ -2,6 +2,7 @@ import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
 import { ChoiceField } from '../kit/ChoiceField';
 import { FormSection } from '../kit/FormSection';
+import { LongList } from '../kit/LongList';
 import { OptionRow } from '../kit/PickerSheet';
 import { CLIENT_STATUS_OPTIONS, type ClientFilters, countFilters, NO_FILTERS } from './clientFilters';
 import type { ClientChoices } from './clientReads';
@@ -80,9 +81,11 @@ function FilterRows({ title, all, rows, chosen, onChoose }: FilterRowsProps) {
     <FormSection title={title} count={rows.length}>
       <div role="listbox" aria-label={title}>
         <OptionRow value="" label={all} translate="label" chosen={chosen === ''} onChoose={onChoose} />
-        {rows.map(({ id, name = id }) => (
-          <OptionRow key={id} value={id} label={name} chosen={chosen === id} onChoose={onChoose} />
-        ))}
+        <LongList items={rows} heightPx={57}>
+          {({ id, name = id }) => (
+            <OptionRow key={id} value={id} label={name} chosen={chosen === id} onChoose={onChoose} />
+          )}
+        </LongList>
       </div>
     </FormSection>
   );

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { NewEntry } from '../journal/storeOnce';
-import { useSheetSave } from '../journal/useSheetSave';
+import { type RecordForm, useRecordForm } from '../journal/useRecordForm';
 import { SmallButton } from '../kit/Button';
 import { ChoiceField } from '../kit/ChoiceField';
 import { Field } from '../kit/Field';
@@ -66,55 +66,50 @@ function LockedForm({ copy, ...sheet }: OpenFormProps & { copy: Client | undefin
   );
 }
 
-function Entries({ client, reading, onSaved, ...sheet }: OpenFormProps & { client?: Client; reading: boolean }) {
+function Entries({ client, reading, ...sheet }: OpenFormProps & { client?: Client; reading: boolean }) {
   const { data: choices } = useRead({ of: 'choices', read: readClientChoices });
   const visible = entrepotsVisibles(offeredWarehouses(choices?.warehouses ?? []), currentUser());
   const choosesCategory = can('clients:set_pricing_category');
   const tick = (before: ClientForm, ids: readonly string[]) =>
     withWarehouses(before, ids, { isNew: !client, visible, choosesCategory });
 
-  const [typed, setTyped] = useState<ClientForm>();
   const opening = clientForm(client);
-  const form = typed ?? tick(opening, opening.warehouseIds);
-  const change = (field: Partial<ClientForm>) => setTyped({ ...form, ...field });
   const [entry] = useState<NewEntry>({});
-  const guard = useSheetSave({ typed, ...sheet, failure: "Erreur lors de l'enregistrement" });
-
-  const save = () => {
-    const refusal = checkClientForm(form, visible);
-    if (refusal) return guard.showAlert(refusal);
-    guard.save(
-      async () => onSaved(await saveClient(form, client, entry)),
-      () => checkNameIsFree(form.name, client?.id ?? entry.id),
-    );
-  };
+  const form = useRecordForm({
+    ...sheet,
+    opening: tick(opening, opening.warehouseIds),
+    check: (entries) => checkClientForm(entries, visible),
+    checkStored: ({ name }) => checkNameIsFree(name, client?.id ?? entry.id),
+    save: (entries) => saveClient(entries, client, entry),
+    failure: "Erreur lors de l'enregistrement",
+  });
+  const { entries, change } = form;
 
   return (
     <FormSheet
       title={client ? editTitle(client.name) : 'Nouveau client'}
       initialHeightPct={92}
-      guard={guard}
+      form={form}
       action={client ? 'Enregistrer' : 'Créer'}
-      onSave={save}
       reading={reading || !choices}
     >
       {choices && (
         <>
-          <Identity form={form} change={change} isNew={!client} save={save} />
-          <AddressAndZone form={form} change={change} zones={offeredZones(choices.zones)} />
-          <Terms form={form} change={change} save={save} />
+          <Identity form={form} isNew={!client} />
+          <AddressAndZone form={form} zones={offeredZones(choices.zones)} />
+          <Terms form={form} />
           {visible.length > 0 && (
             <AssignedWarehouses
               warehouses={visible}
-              ticked={form.warehouseIds}
-              onChange={(ids) => setTyped(tick(form, ids))}
+              ticked={entries.warehouseIds}
+              onChange={(ids) => change(tick(entries, ids))}
             />
           )}
           {choices.categories.length > 0 && (
             <Category
-              chosen={choices.categories.find(({ id }) => id === form.pricingCategoryId)?.name}
-              id={form.pricingCategoryId}
-              allowed={allowedCategories(choices.categories, visible, form.warehouseIds)}
+              chosen={choices.categories.find(({ id }) => id === entries.pricingCategoryId)?.name}
+              id={entries.pricingCategoryId}
+              allowed={allowedCategories(choices.categories, visible, entries.warehouseIds)}
               onChoose={choosesCategory ? (pricingCategoryId) => change({ pricingCategoryId }) : undefined}
             />
           )}
@@ -127,39 +122,14 @@ function Entries({ client, reading, onSaved, ...sheet }: OpenFormProps & { clien
 // ---------- Sections ----------
 
 interface SectionProps {
-  form: ClientForm;
-  change: (field: Partial<ClientForm>) => void;
-  /** The keyboard's own "done" saves, too. */
-  save: () => void;
+  form: RecordForm<ClientForm>;
 }
 
-const Identity = ({ form, change, isNew, save }: SectionProps & { isNew: boolean }) => (
+const Identity = ({ form: { field }, isNew }: SectionProps & { isNew: boolean }) => (
   <FormSection title="Identité">
-    <Field
-      label="Nom"
-      required
-      value={form.name}
-      onChange={(name) => change({ name })}
-      placeholder="Nom du client"
-      autoFocus={isNew}
-      onEnter={save}
-    />
-    <Field
-      label="Email"
-      kind="email"
-      value={form.email}
-      onChange={(email) => change({ email })}
-      placeholder="nom@exemple.mg"
-      onEnter={save}
-    />
-    <Field
-      label="Téléphone"
-      kind="phone"
-      value={form.phone}
-      onChange={(phone) => change({ phone })}
-      placeholder="+261 ..."
-      onEnter={save}
-    />
+    <Field label="Nom" required placeholder="Nom du client" autoFocus={isNew} {...field('name')} />
+    <Field label="Email" kind="email" placeholder="nom@exemple.mg" {...field('email')} />
+    <Field label="Téléphone" kind="phone" placeholder="+261 ..." {...field('phone')} />
   </FormSection>
 );
 
@@ -174,77 +144,47 @@ const FEE_MODES = FEE_MODE_OPTIONS.map(({ value, label, sign }) => ({
   ),
 }));
 
-function AddressAndZone({
-  form,
-  change,
+const AddressAndZone = ({
+  form: { entries, field },
   zones,
-}: Omit<SectionProps, 'save'> & { zones: ReturnType<typeof offeredZones> }) {
-  return (
-    <FormSection title="Adresse & Zone">
-      <Field
-        label="Adresse"
-        lines={2}
-        value={form.address}
-        onChange={(address) => change({ address })}
-        placeholder="Adresse"
+}: SectionProps & { zones: ReturnType<typeof offeredZones> }) => (
+  <FormSection title="Adresse & Zone">
+    <Field label="Adresse" lines={2} placeholder="Adresse" {...field('address')} />
+    {zones.length > 0 && (
+      <PickedField
+        label="Zone de livraison"
+        placeholder="Aucune zone"
+        mayBeEmpty
+        options={zones.map(optionOf)}
+        {...field('deliveryZoneId')}
       />
-      {zones.length > 0 && (
-        <PickedField
-          label="Zone de livraison"
-          placeholder="Aucune zone"
-          mayBeEmpty
-          options={zones.map(optionOf)}
-          value={form.deliveryZoneId}
-          onChange={(deliveryZoneId) => change({ deliveryZoneId })}
-        />
-      )}
-      {form.deliveryZoneId && (
-        <ChoiceField
-          label="Mode de frais"
-          columns={4}
-          options={FEE_MODES}
-          value={form.deliveryFeeMode}
-          onChange={(deliveryFeeMode) => change({ deliveryFeeMode })}
-        />
-      )}
-    </FormSection>
-  );
-}
+    )}
+    {entries.deliveryZoneId && (
+      <ChoiceField label="Mode de frais" columns={4} options={FEE_MODES} {...field('deliveryFeeMode')} />
+    )}
+  </FormSection>
+);
 
-function Terms({ form, change, save }: SectionProps) {
-  const field = (
-    name:
-      | 'paymentDueDays'
-      | 'packagingDueDays'
-      | 'merchandiseCeiling'
-      | 'packagingCeiling'
-      | 'outstandingDeliveryLimit',
-  ) => ({
-    value: form[name],
-    onChange: (value: number | '') => change({ [name]: value }),
-    onEnter: save,
-  });
-  return (
-    <>
-      <FormSection title="Échéances">
-        <div className="client-form__pair">
-          <NumberField label="NU (jours)" decimals={0} placeholder="0" {...field('paymentDueDays')} />
-          <NumberField label="Emballage (j)" decimals={0} placeholder="0" {...field('packagingDueDays')} />
-        </div>
-      </FormSection>
-      <FormSection title="Plafonds crédit" help="Laisser vide = aucune limite">
-        <NumberField label="Plafond Marchandise (NU)" unit="Ar" placeholder="∞" {...field('merchandiseCeiling')} />
-        <NumberField label="Plafond Emballage" unit="Ar" placeholder="∞" {...field('packagingCeiling')} />
-        <NumberField
-          label="Limite bordereaux en cours"
-          decimals={0}
-          placeholder="∞"
-          {...field('outstandingDeliveryLimit')}
-        />
-      </FormSection>
-    </>
-  );
-}
+const Terms = ({ form: { field } }: SectionProps) => (
+  <>
+    <FormSection title="Échéances">
+      <div className="client-form__pair">
+        <NumberField label="NU (jours)" decimals={0} placeholder="0" {...field('paymentDueDays')} />
+        <NumberField label="Emballage (j)" decimals={0} placeholder="0" {...field('packagingDueDays')} />
+      </div>
+    </FormSection>
+    <FormSection title="Plafonds crédit" help="Laisser vide = aucune limite">
+      <NumberField label="Plafond Marchandise (NU)" unit="Ar" placeholder="∞" {...field('merchandiseCeiling')} />
+      <NumberField label="Plafond Emballage" unit="Ar" placeholder="∞" {...field('packagingCeiling')} />
+      <NumberField
+        label="Limite bordereaux en cours"
+        decimals={0}
+        placeholder="∞"
+        {...field('outstandingDeliveryLimit')}
+      />
+    </FormSection>
+  </>
+);
 
 interface AssignedWarehousesProps {
   warehouses: readonly Warehouse[];

@@ -14,13 +14,13 @@ export function ClientOrderSheet({ client: { id, name }, close, confirm, onOutst
     };
   }, []);
 
-  const onSuccess = async (orderId: string) => {
+  const onSuccess = async (orderId: string, clientName: string) => {
     // The answer may come when the user has closed the sheet and opened another one.
     if (isOpen.current) close();
     onOutstanding?.();
     const opensOrder = await confirm({
       title: 'Bon de commande enregistré',
-      message: `Le bon de commande de ${name} est enregistré.`,
+      message: `Le bon de commande de ${clientName} est enregistré.`,
       confirmLabel: 'Voir le bon',
       cancelLabel: 'Rester ici',
     });

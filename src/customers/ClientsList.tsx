@@ -93,7 +93,7 @@ export function ClientsList() {
               badge={filterCount || undefined}
               onClick={() => setSheet({ name: 'filters' })}
             />
-            {add && <IconButton icon="add" label="Nouveau client" onClick={add} />}
+            {add && read.data && <IconButton icon="add" label="Nouveau client" onClick={add} />}
           </>
         }
       />
@@ -121,7 +121,7 @@ export function ClientsList() {
           }
         </ReadView>
       </PullToRefresh>
-      {add && <RoundButton label="Nouveau client" onClick={add} />}
+      {add && read.data && <RoundButton label="Nouveau client" onClick={add} />}
 
       {openSheet()}
     </main>

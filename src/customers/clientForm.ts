@@ -28,7 +28,7 @@ export interface ClientForm {
 /** Filled from the customer to be corrected; empty for a new one. */
 export function clientForm(client: Client | null | undefined): ClientForm {
   const text = (value: unknown) => String(value ?? '');
-  const number = (value: unknown) => (value == null || value === '' ? '' : toNumber(value));
+  const number = (value: unknown) => (isStated(value) && isReadable(value) ? Number(value) : '');
   return {
     name: text(client?.name),
     email: text(client?.email),
@@ -45,6 +45,9 @@ export function clientForm(client: Client | null | undefined): ClientForm {
     warehouseIds: clientWarehouseIds(client),
   };
 }
+
+const isStated = (value: unknown): boolean => value != null && value !== '';
+const isReadable = (value: unknown): boolean => Number.isFinite(Number(value));
 
 // ---------- The lists to choose from ----------
 
@@ -137,11 +140,22 @@ export const msgNameUnchecked = (reason: string): string =>
 
 // ---------- What is sent ----------
 
-/** The fields that the form writes. A text that was emptied is left out: the server computer keeps the old one. */
+type AmountField =
+  'paymentDueDays' | 'packagingDueDays' | 'merchandiseCeiling' | 'packagingCeiling' | 'outstandingDeliveryLimit';
+
+/**
+ * The fields that the form writes. The server computer keeps what is left out: a text that was emptied, and a number that
+ * the form could not read and nobody typed anew.
+ */
 export function clientFields(form: ClientForm, client: Client | null | undefined) {
-  const { deliveryFeeMode, warehouseIds, outstandingDeliveryLimit: limit } = form;
+  const { deliveryFeeMode, warehouseIds } = form;
   const text = (value: string) => value.trim() || undefined;
-  const number = (value: number | '') => (value === '' ? null : value);
+  const number = (field: AmountField) => {
+    const typed = form[field];
+    if (typed !== '') return typed;
+    return isReadable(client?.[field] ?? 0) ? null : undefined;
+  };
+  const limit = number('outstandingDeliveryLimit');
   return {
     name: form.name.trim(),
     email: text(form.email),
@@ -150,11 +164,11 @@ export function clientFields(form: ClientForm, client: Client | null | undefined
     status: client?.status || 'active',
     pricingCategoryId: form.pricingCategoryId || null,
     deliveryZoneId: form.deliveryZoneId || null,
-    paymentDueDays: number(form.paymentDueDays),
-    packagingDueDays: number(form.packagingDueDays),
-    merchandiseCeiling: number(form.merchandiseCeiling),
-    packagingCeiling: number(form.packagingCeiling),
-    outstandingDeliveryLimit: limit === '' ? null : Math.max(0, Math.floor(limit)),
+    paymentDueDays: number('paymentDueDays'),
+    packagingDueDays: number('packagingDueDays'),
+    merchandiseCeiling: number('merchandiseCeiling'),
+    packagingCeiling: number('packagingCeiling'),
+    outstandingDeliveryLimit: limit && Math.max(0, Math.floor(limit)),
     deliveryFeeMode,
     deliveryFeeEnabled: deliveryFeeMode !== 'none',
     warehouseIds,
@@ -168,7 +182,7 @@ export function savedClient(
   client: Client | null | undefined,
 ): Client {
   const { email = '', phone = '', address = '', ...others } = fields;
-  const filled = Object.fromEntries(Object.entries(others).filter(([, value]) => value !== null));
+  const filled = Object.fromEntries(Object.entries(others).filter(([, value]) => value != null));
   return {
     ...(filled as Pick<Client, 'name'>),
     ...{ id, email, phone, address, totalOrders: client?.totalOrders ?? 0 },

@@ -1,7 +1,8 @@
 /** What the pages of customers read. */
 import { UNREADABLE_ANSWER } from '../kit/erreurLecture';
 import { nameOrder } from '../kit/nameOrder';
-import { recordsOf } from '../kit/recordValues';
+import { listOf } from '../kit/reads';
+import { recordsOf, withTexts } from '../kit/recordValues';
 import { readWarehouses, type Warehouse } from '../kit/warehouses';
 import { apiRequest } from '../link/apiRequest';
 import { platform } from '../link/platform';
@@ -12,9 +13,7 @@ import type { Client, DeliveryZone } from './clientRecord';
 export async function readClients(unreadable = UNREADABLE_ANSWER): Promise<readonly Client[]> {
   const request = apiRequest<unknown>('/clients');
   platform.after(0, nameOrder);
-  const answer = await request;
-  if (!Array.isArray(answer)) throw new Error(unreadable);
-  return recordsOf<Client>(answer);
+  return listOf<Client>(await request, unreadable);
 }
 
 /** What a customer is given: where he is served, where he lives, what he pays. */
@@ -37,6 +36,6 @@ export async function readClientChoices(): Promise<ClientChoices> {
 }
 
 async function presentRows<Row extends { deletedAt?: unknown }>(reading: Promise<Row[]>): Promise<readonly Row[]> {
-  const rows = recordsOf<Row>(await reading.catch(() => []));
+  const rows = withTexts(recordsOf<Row>(await reading.catch(() => [])));
   return rows.filter(({ deletedAt }) => !deletedAt);
 }

@@ -1,3 +1,4 @@
+import { NothingSent } from '../journal/record';
 import { saveRecord } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import { texteErreurLecture } from '../kit/erreurLecture';
@@ -9,7 +10,7 @@ import type { Client } from './clientRecord';
 /** Fails when another customer has this name, or when nobody can tell. */
 export async function checkNameIsFree(name: string, ownId: string | undefined): Promise<void> {
   const clients = await readClients('réponse illisible').catch((error) => {
-    throw new Error(msgNameUnchecked(texteErreurLecture(error)));
+    throw new NothingSent(msgNameUnchecked(texteErreurLecture(error)));
   });
   const refusal = checkClientName(name, clients, ownId);
   if (refusal) throw new Error(refusal);

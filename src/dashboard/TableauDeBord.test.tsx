@@ -46,11 +46,11 @@ afterEach(() => act(async () => root.unmount()));
 test('an answer that is no dashboard counts as a failure, and leaves the last figures', async () => {
   await open('cashier');
   await arrive(0, { treasuryBalance: 2 });
-  expect(text('.kpi__value')).toBe('2 Ar');
+  expect(text('.kpi__value')).toBe('2\u00a0Ar');
   await press('Actualiser');
   await arrive(1, null);
   expect(text('[role="alert"]')).toMatch(/^Mise à jour impossible \(Erreur de lecture\) — données de \d\d:\d\d\./);
-  expect(text('.kpi__value')).toBe('2 Ar');
+  expect(text('.kpi__value')).toBe('2\u00a0Ar');
   expect(apiRequest).not.toHaveBeenCalledWith('/_alerts/overdue');
 });
 

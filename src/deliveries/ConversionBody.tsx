@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { SmallButton } from '../kit/Button';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
@@ -32,6 +32,7 @@ export function ConversionBody(props: ConversionBodyProps) {
   const [tab, setTab] = useState<'articles' | 'emballages'>('articles');
   const [isFeeOpen, setFeeOpen] = useState(false);
   const deposits = view.consigne.etat === 'lu' ? view.consigne.lignes : [];
+  const list = useShortLineInSight(view.stock.etat === 'lu');
   return (
     <>
       <StockWarning />
@@ -43,7 +44,6 @@ export function ConversionBody(props: ConversionBodyProps) {
         />
       )}
       {lignes.length > 0 && <Readings {...props} />}
-      <Ceilings view={view} />
       <div>
         <TabBar
           label="Contenu du bon"
@@ -67,7 +67,7 @@ export function ConversionBody(props: ConversionBodyProps) {
             <span>Tous les articles ont été retirés</span>
           </p>
         ) : (
-          <ul>
+          <ul ref={list}>
             {lignes.map((line) => (
               <LigneBl
                 key={line.id}
@@ -87,8 +87,22 @@ export function ConversionBody(props: ConversionBodyProps) {
           </ul>
         )}
       </div>
+      <Ceilings view={view} />
     </>
   );
+}
+
+/** Once the stock is known, the list stands at the first article that lacks some of it. */
+function useShortLineInSight(isStockRead: boolean) {
+  const list = useRef<HTMLUListElement>(null);
+  useEffect(() => {
+    const line = isStockRead && list.current?.querySelector('.is-short');
+    if (!line) return;
+    const body = line.closest('.sheet__body')!;
+    const [shown, room] = [line.getBoundingClientRect(), body.getBoundingClientRect()];
+    body.scrollTop += shown.top - room.top - (room.height - shown.height) / 2;
+  }, [isStockRead]);
+  return list;
 }
 
 /** One line until it is touched. */

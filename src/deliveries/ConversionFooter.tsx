@@ -71,7 +71,7 @@ export function ConversionFooter({ view, busy, onCancel, onConfirm }: FooterProp
         {resume.articles > 0 && <StockChip stock={view.stock} />}
       </p>
       <div className="buttons">
-        <Button look="outline" disabled={busy} onClick={onCancel}>
+        <Button disabled={busy} onClick={onCancel}>
           Annuler
         </Button>
         <Button

@@ -85,7 +85,7 @@ export const TransferCard = memo(function TransferCard({ row, enterAfter, onOpen
     <ListCard
       title={
         <>
-          <Name>{fromWarehouseName || '—'}</Name> <span className="delivery-arrow">→</span>{' '}
+          <Name>{fromWarehouseName || '—'}</Name> <span className="onward">→</span>{' '}
           <Name>{toWarehouseName || '—'}</Name>
         </>
       }

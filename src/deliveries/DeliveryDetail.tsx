@@ -12,7 +12,7 @@ import { Icon } from '../kit/icons';
 import { Name, Num } from '../kit/Num';
 import { useOnline } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
-import { recordPath } from '../kit/reads';
+import { recordOf, recordPath } from '../kit/reads';
 import { useRead } from '../kit/useRead';
 import { nomEntrepot, useWarehouse } from '../kit/warehouses';
 import { apiRequest } from '../link/apiRequest';
@@ -61,8 +61,9 @@ function DocumentPage({ routeId }: { routeId: string }) {
 
 async function readDocument(kind: Shown['kind'], id: string): Promise<Shown> {
   const collection = kind === 'order' ? 'orders' : 'delivery_notes';
-  const document = id ? await apiRequest<DeliveryDocument | null>(recordPath(collection, id)) : undefined;
-  if (document === null) throw new Error('Document illisible');
+  const answer = id ? await apiRequest(recordPath(collection, id)) : undefined;
+  if (answer === null) throw new Error('Document illisible');
+  const document = answer === undefined ? undefined : recordOf<DeliveryDocument>(answer);
   if (!document || document.deletedAt) throw new ErreurApi(404, 'Document introuvable');
   return { kind, document } as Shown;
 }

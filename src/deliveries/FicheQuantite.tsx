@@ -43,9 +43,7 @@ export function FicheQuantite({ ligne, info, etatStock, onClose, onValider }: Fi
       initialHeightPct={80}
       footer={
         <div className="buttons">
-          <Button look="outline" onClick={onClose}>
-            Annuler
-          </Button>
+          <Button onClick={onClose}>Annuler</Button>
           <Button look="accent" disabled={entered === 0} onClick={submit}>
             Valider
           </Button>

@@ -1,11 +1,9 @@
 import type { ReactNode } from 'react';
-import { messageErreurEcriture } from '../journal/delivery';
-import { useEcriture } from '../journal/useEcriture';
-import { useGuardedSend } from '../journal/useGuardedSend';
+import { useSheetWrite, type WritingSheet } from '../journal/useSheetWrite';
 import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
 import { formatAriary, formatDateHeureComplete, formatNombre } from '../kit/formats';
-import { felt } from '../kit/gestures';
+import { BACK } from '../kit/homonyms';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { currentUser } from '../link/session';
@@ -15,12 +13,9 @@ import { receptionBody, type StockTransfer, transferUnits } from './stockTransfe
 import { TransferKind } from './TransferKind';
 import { TransferLines } from './TransferLines';
 
-interface ReceptionTransfertSheetProps {
+interface ReceptionTransfertSheetProps extends WritingSheet {
   open: boolean;
   transfer: StockTransfer | undefined;
-  onClose: () => void;
-  /** It is in the stock. The sheet may be long closed by then, and another one open. */
-  onSuccess: () => void;
 }
 
 /** Receives a whole transfer into the stock of its destination. */
@@ -30,29 +25,20 @@ export function ReceptionTransfertSheet({ open, transfer, ...sheet }: ReceptionT
 
 const RIGHT = 'warehouses:receive_transfer';
 
-function Reception({
-  transfer,
-  onClose,
-  onSuccess,
-}: { transfer: StockTransfer } & Omit<ReceptionTransfertSheetProps, 'open' | 'transfer'>) {
-  const { busy, alert, send, close } = useGuardedSend(true, onClose);
-  useEcriture(true, RECEPTION, transfer.id);
+function Reception({ transfer, ...sheet }: { transfer: StockTransfer } & WritingSheet) {
+  const { busy, alert, write, close } = useSheetWrite(RECEPTION, transfer.id, {
+    ...sheet,
+    failure: 'Erreur lors de la réception',
+    timeoutText: 'Délai dépassé — réessayez',
+  });
   const { can } = usePermissions();
   const mayReceive = can(RIGHT);
 
   const confirm = () =>
-    send(
-      async (press) => {
-        if (!can(RIGHT)) throw new Error("Vous n'avez pas la permission de réceptionner les transferts.");
-        if (!(await felt(receiveTransfer(press, transfer.id, receptionBody(transfer, currentUser()))))) return;
-        onSuccess();
-        press.close();
-      },
-      {
-        timeoutText: 'Délai dépassé — réessayez',
-        failureText: (error) => messageErreurEcriture(error, 'Erreur lors de la réception'),
-      },
-    );
+    write(transfer.id, async (press) => {
+      if (!can(RIGHT)) throw new Error("Vous n'avez pas la permission de réceptionner les transferts.");
+      return receiveTransfer(press, transfer.id, receptionBody(transfer, currentUser()));
+    });
 
   const { number, fromWarehouseName, toWarehouseName, notes } = transfer;
   const source = <Name>{fromWarehouseName || '—'}</Name>;
@@ -65,8 +51,8 @@ function Reception({
       initialHeightPct={92}
       footer={
         <div className="buttons">
-          <Button look="outline" disabled={busy} onClick={close}>
-            Retour
+          <Button disabled={busy} onClick={close}>
+            {BACK}
           </Button>
           <Button look="accent" busy={busy} disabled={!mayReceive} onClick={confirm}>
             {busy ? 'Réception…' : 'Confirmer'}
@@ -75,7 +61,7 @@ function Reception({
       }
     >
       <p className="subject">
-        <Num>{number}</Num> · {source} <span className="delivery-arrow">→</span> <b>{destination}</b>
+        <Num>{number}</Num> · {source} <span className="onward">→</span> <b>{destination}</b>
       </p>
       {!mayReceive && (
         <Note tone="error" text="Vous n'avez pas la permission de réceptionner les transferts dans cet entrepôt." />

@@ -92,9 +92,7 @@ function TransformerBlContenu({ conversion, bc, phase, view, enLigne, guard }: C
           view ? (
             <ConversionFooter view={view} busy={guard.busy} onCancel={guard.close} onConfirm={confirm} />
           ) : (
-            <Button look="outline" onClick={guard.close}>
-              Annuler
-            </Button>
+            <Button onClick={guard.close}>Annuler</Button>
           )
         }
       >

@@ -63,12 +63,9 @@ export function noteSend(orderId: string, cle: string, fingerprint?: string): vo
   poserMarqueEcriture(storageKey(orderId), JSON.stringify(sent));
 }
 
-/** Since the last send that failed; after a new start of the application, since the first one. */
-export function msSinceSend(orderId: string): number {
-  const sentAt = failedAt.get(orderId) ?? sentKey(orderId)?.creeLe ?? Number.NEGATIVE_INFINITY;
-  // A clock that was set back a little says as much as one that runs.
-  return Math.abs(platform.now() - sentAt);
-}
+/** When the last send failed; after a new start of the application, when the first one left. */
+export const lastSendAt = (orderId: string): number =>
+  failedAt.get(orderId) ?? sentKey(orderId)?.creeLe ?? Number.NEGATIVE_INFINITY;
 
 export function sentKey(orderId: string): SentKey | undefined {
   const key = storageKey(orderId);

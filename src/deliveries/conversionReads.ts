@@ -2,17 +2,18 @@
 
 import type { Client, DeliveryZone } from '../customers/clientRecord';
 import { isFalse } from '../kit/isFalse';
+import { listOf } from '../kit/reads';
 import { isTrue, parseList, recordsOf } from '../kit/recordValues';
 import type { Warehouse } from '../kit/warehouses';
 import type { MobileUser } from '../link/session';
 import { shareRunning } from '../link/shareRunning';
 import type { DocumentLine, Order } from '../orders/orderRecord';
-import { CHEMINS_REFERENCES, referencesById } from '../orders/references';
+import { CHEMINS_REFERENCES, damagedList, referencesById, UNEXPECTED_ANSWER } from '../orders/references';
 import type { Bottle, Crate, Product, WarehouseStockRow } from '../products/productRecord';
-import type { ConversionReferences, MontantsConversion } from './conversionAmounts';
+import { avecProduits, type ConversionReferences, type MontantsConversion } from './conversionAmounts';
 import type { CeilingsRead, ConversionCeilings } from './conversionCeilings';
 import { packageSize, productIdOf } from './conversionLines';
-import { asList, avecDelai, lireDocument, texteErreur } from './conversionRequests';
+import { avecDelai, lireDocument, texteErreur } from './conversionRequests';
 import type { StockRead } from './conversionStock';
 
 // ---------- Warehouses ----------
@@ -21,7 +22,7 @@ export type WarehousesRead = { ok: true; entrepots: Warehouse[] } | { ok: false;
 
 export async function lireEntrepotsConversion(user: MobileUser | null): Promise<WarehousesRead> {
   try {
-    return { ok: true, entrepots: entrepotsAutorises(asList(await avecDelai('/warehouses')), user) };
+    return { ok: true, entrepots: entrepotsAutorises(listOf(await avecDelai('/warehouses')), user) };
   } catch (failure) {
     return { ok: false, cause: texteErreur(failure) };
   }
@@ -53,12 +54,12 @@ export async function lireStockLignes(lines: readonly DocumentLine[]): Promise<S
   try {
     const answers = await Promise.all(
       [...productIds].map(async (itemId) =>
-        asList<WarehouseStockRow>(
+        listOf<WarehouseStockRow>(
           await avecDelai('/warehouse_stock/query', { method: 'POST', body: { where: { itemId } } }),
         ),
       ),
     );
-    return { etat: 'lu', lignes: answers.flat().filter((row) => row && !row.deletedAt) };
+    return { etat: 'lu', lignes: answers.flat().filter(({ deletedAt }) => !deletedAt) };
   } catch (failure) {
     return { etat: 'illisible', cause: texteErreur(failure) };
   }
@@ -109,18 +110,24 @@ async function readReferences({ clientId }: Order, lines: readonly DocumentLine[
     const loose = lines.filter((line) => packageSize(line) <= 1 && !produits.has(productIdOf(line)));
     for (const [id, product] of await readProducts('frais', loose)) produits.set(id, product);
   }
+  const damaged = damagedList(avecProduits(lines, produits), client, { bottles: bouteilles, crates: casiers, zones });
+  if (damaged) throw new Unreadable(damaged === 'zones' ? 'frais' : 'consigne', UNEXPECTED_ANSWER);
   return { bouteilles, casiers, zones, client, produits };
 }
 
 async function readList<Row extends { id: string }>(quoi: Unreadable['quoi'], path: string): Promise<Map<string, Row>> {
   try {
-    return referencesById<Row>(asList(await avecDelai(path)));
+    return referencesById<Row>(listOf(await avecDelai(path)));
   } catch (failure) {
     throw new Unreadable(quoi, texteErreur(failure));
   }
 }
 
-async function readRecord<T>(quoi: Unreadable['quoi'], table: string, id: string): Promise<T | null> {
+async function readRecord<T extends { id: unknown }>(
+  quoi: Unreadable['quoi'],
+  table: string,
+  id: string,
+): Promise<T | null> {
   const read = await lireDocument<T>(table, id);
   if (read.status === 'error') throw new Unreadable(quoi, read.error);
   return read.status === 'found' ? read.doc : null;

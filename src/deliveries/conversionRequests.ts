@@ -1,5 +1,5 @@
 import { nettoyerMessage, UNREADABLE_ANSWER } from '../kit/erreurLecture';
-import { recordPath } from '../kit/reads';
+import { recordOf, recordPath } from '../kit/reads';
 import { type ApiRequestOptions, apiRequest } from '../link/apiRequest';
 import { ErreurApi, isMissing, messageOf } from '../link/errors';
 import { platform } from '../link/platform';
@@ -32,10 +32,10 @@ export async function avecDelai<T = unknown>(
 export type DocumentLu<T> = { status: 'found'; doc: T } | { status: 'notFound' } | { status: 'error'; error: string };
 
 /** Never fails. */
-export async function lireDocument<T>(table: string, id: string): Promise<DocumentLu<T>> {
+export async function lireDocument<T extends { id: unknown }>(table: string, id: string): Promise<DocumentLu<T>> {
   try {
-    const doc = await avecDelai<T | null>(recordPath(table, id));
-    return doc ? { status: 'found', doc } : { status: 'notFound' };
+    const answer = await avecDelai(recordPath(table, id));
+    return answer === null ? { status: 'notFound' } : { status: 'found', doc: recordOf<T>(answer) };
   } catch (failure) {
     return isMissing(failure) ? { status: 'notFound' } : { status: 'error', error: texteErreur(failure) };
   }
@@ -43,9 +43,3 @@ export async function lireDocument<T>(table: string, id: string): Promise<Docume
 
 /** A failure as a clause, for a sentence with a hole. */
 export const texteErreur = (failure: unknown): string => nettoyerMessage(messageOf(failure)) || UNREADABLE_ANSWER;
-
-/** An answer that has to be a list. */
-export function asList<T>(answer: unknown): T[] {
-  if (!Array.isArray(answer)) throw new Error(UNREADABLE_ANSWER);
-  return answer;
-}

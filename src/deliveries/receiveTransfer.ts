@@ -1,11 +1,10 @@
 import { erreurPeutEtreEnregistree } from '../journal/delivery';
 import { hasLeft, lireEcriture, oublierEcriture } from '../journal/marker';
-import { MSG_VERIFICATION_IMPOSSIBLE } from '../journal/record';
+import { MSG_VERIFICATION_IMPOSSIBLE, NothingSent } from '../journal/record';
 import { sendVerified } from '../journal/sendVerified';
 import type { Press } from '../journal/useGuardedSend';
 import { findOut, readStored } from '../journal/verifierEnregistrement';
 import { apiRequest } from '../link/apiRequest';
-import type { ErreurApi } from '../link/errors';
 import { platform } from '../link/platform';
 
 /** The marker's kind. There is one for each transfer. */
@@ -41,9 +40,7 @@ export async function receiveTransfer(press: Press, id: string, body: object): P
     await sendVerified(RECEPTION, id, { content: id, send });
     return true;
   } catch (error) {
-    // A press that never left, or was turned away at the door, says nothing about the one before it.
-    const saysNothing = [0, 429].includes((error as ErreurApi).status);
-    if (erreurPeutEtreEnregistree(error) || (isInDoubt && saysNothing)) throw new Error(MSG_RECEPTION_IN_DOUBT);
+    if (erreurPeutEtreEnregistree(error) || error instanceof NothingSent) throw new Error(MSG_RECEPTION_IN_DOUBT);
     throw error;
   }
 }

@@ -1,6 +1,7 @@
 import type { ErreurApi } from '../link/errors';
+import { mayStillArrive } from '../link/markers';
 import { empreinteBl, type Finding, type LecturesConversion, textOrNull, verifierBlDejaCree } from './alreadyCreated';
-import { cleEnvoyee, cleTransformation, msSinceSend, noteSend, oublierCle, sentKey } from './conversionKey';
+import { cleEnvoyee, cleTransformation, lastSendAt, noteSend, oublierCle, sentKey } from './conversionKey';
 
 /** What the server computer answers to a send. */
 export interface ConversionAnswer {
@@ -34,9 +35,6 @@ export type SendResult =
 /** The check has refused the send: nothing left. */
 export class NotSent extends Error {}
 
-/** A request may still land this long after it left: the longest time limit is 95 s. */
-const LONGEST_REQUEST_MS = 100_000;
-
 /**
  * Turns an order into one delivery note at most, however often it is pressed. Never fails. What may have left before is asked
  * about before anything leaves again.
@@ -46,7 +44,7 @@ export async function envoyerAvecCle(orderId: string, sending: Sending): Promise
   const key = cleTransformation(orderId);
 
   const askServer = async (): Promise<Finding> => {
-    const mayStillLand = msSinceSend(orderId) < LONGEST_REQUEST_MS;
+    const mayStillLand = mayStillArrive(lastSendAt(orderId));
     const finding = await verifierBlDejaCree(lectures, orderId, key);
     return mayStillLand && finding.etat === 'pasCree' ? { etat: 'inconnu' } : finding;
   };

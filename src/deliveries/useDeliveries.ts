@@ -40,8 +40,8 @@ export function useDeliveries(mayReceive: boolean): Deliveries {
 }
 
 async function waiting<Row extends { deletedAt?: string | null }>(collection: string, status: string): Promise<Row[]> {
-  const rows = await queryCollection<Row | null>(collection, { where: { status } });
-  return rows.filter((row): row is Row => row !== null && !row.deletedAt);
+  const rows = await queryCollection<Row>(collection, { where: { status } });
+  return rows.filter(({ deletedAt }) => !deletedAt);
 }
 
 function newestFirst<Row>(rows: readonly Row[], timeOf: (row: Row) => string | null | undefined): Row[] {

@@ -15,7 +15,7 @@ test.each([
   ['verification', []],
   ['enregistree', ['Compris']],
   ['absente', ['Reprendre ces valeurs', 'Nouvelle saisie']],
-  ['inconnue', ['Vérifier à nouveau']],
+  ['inconnue', ['Vérifier à nouveau', 'Nouvelle saisie']],
 ] as const)('an earlier cash entry, %s, offers %j', (etat, buttons) => {
   const nothing = () => {};
   const draw = (onReprendre?: () => void) =>
@@ -25,6 +25,7 @@ test.each([
         libelle="Encaisser 500 Ar"
         onReprendre={onReprendre}
         onReverifier={nothing}
+        onNouvelle={nothing}
         onFermer={nothing}
       />,
     );

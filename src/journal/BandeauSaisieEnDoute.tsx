@@ -17,11 +17,13 @@ interface Props {
   /** Fills the form with the earlier values. */
   onReprendre?: () => void;
   onReverifier: () => void;
+  /** The next entry is another one, whatever became of this. */
+  onNouvelle: () => void;
   onFermer: () => void;
 }
 
 /** Blocks nothing: the next send checks again by itself before it leaves. */
-export function BandeauSaisieEnDoute({ saisie, libelle, onReprendre, onReverifier, onFermer }: Props) {
+export function BandeauSaisieEnDoute({ saisie, libelle, onReprendre, onReverifier, onNouvelle, onFermer }: Props) {
   const title = `Saisie précédente : ${libelle}${inParentheses(libelleEnvoyeLe(saisie.envoyeLe))}`;
   switch (saisie.etat) {
     case 'verification':
@@ -58,6 +60,7 @@ export function BandeauSaisieEnDoute({ saisie, libelle, onReprendre, onReverifie
           text="Peut-être enregistrée : le serveur ne répond pas, impossible de vérifier. Regardez le journal de la caisse avant de recommencer ; un nouvel envoi vérifiera encore et ne partira pas à l’aveugle."
         >
           <NoteButton action={onReverifier}>Vérifier à nouveau</NoteButton>
+          <NoteButton action={onNouvelle}>Nouvelle saisie</NoteButton>
         </Note>
       );
   }

@@ -15,6 +15,8 @@ import {
   ONE,
   openForm,
   oublierEcriture,
+  owesAnswer,
+  setAside,
 } from './marker';
 
 /** Somebody at a form, who wants to know what became of a write. */
@@ -58,7 +60,8 @@ export async function ask(press: JournalPress, marker: MarqueEcriture, find: Fin
   const travelling = isTravelling(marker);
   const held = await find(marker).catch(() => null);
   if (!held || !isCurrent(press, marker) || !isHeard(press)) return null;
-  return travelling && !isComplete({ requests: answered(marker, held) }) ? null : held;
+  const isMissing = Object.values(answered(marker, held)).some(({ state }) => state === 'absent');
+  return travelling && isMissing ? null : held;
 }
 
 /** The requests, once it is known which of them the server computer holds. */
@@ -75,6 +78,13 @@ export function settle(press: JournalPress, marker: MarqueEcriture, requests: Ma
   if (!isCurrent(press, marker) || !isHeard(press)) return;
   if (isComplete({ requests })) oublierEcriture(press.type, press.id);
   else majEcriture(press.type, press.id, { requests });
+}
+
+/** The same for an earlier send. What another user has recorded waits until he is told himself. */
+export function settleEarlier(press: JournalPress, marker: MarqueEcriture, held: readonly string[]): void {
+  const requests = answered(marker, held);
+  const isDone = isComplete({ requests }) && isCurrent(press, marker) && isHeard(press);
+  if (!isDone || !setAside(press.type, press.id)) settle(press, marker, requests);
 }
 
 // ---------- Sending ----------
@@ -101,8 +111,9 @@ interface DeliveryOptions {
 /** How often a marker notes that its request is still under way. */
 const HEARTBEAT_MS = 5_000;
 
-/** Turned away before the server computer looked at the request, or never sent: that says nothing of an earlier one. */
-const AT_THE_DOOR = [0, 401, 429];
+/** Never sent, or turned away before the server computer looked at the request: that says nothing of an earlier one. */
+export const isTurnedAway = ({ status = 400, peutEtreEnregistre }: Partial<ErreurApi>): boolean =>
+  !peutEtreEnregistre && [0, 401, 429].includes(status);
 
 /**
  * Sends a request under the id of the marker, and finds out what became of it. Never fails. Nothing leaves when the user has
@@ -125,7 +136,9 @@ export async function deliver(
   const marker = majEcriture(type, id, {
     // The server computer forgets a key some time after its first send: whoever counts that time reads this date.
     date: repeated || before.etapes.length > 0 ? before.date : new Date(now).toISOString(),
-    ...{ creeLe: now, turn: before.turn + 1 },
+    creeLe: now,
+    turn: before.turn + 1,
+    user: currentUser()?.id,
     requests: { ...before.requests, [name]: { ...known, state: 'travelling', key } },
     extra: { ...before.extra, ...extra },
   });
@@ -144,18 +157,27 @@ export async function deliver(
 
   const { status = 400, dejaEnregistre = false } = error ?? {};
   const isDoubtful = erreurPeutEtreEnregistree(error);
-  if (error && !isDoubtful && status < 500) {
-    const earlier: JournalRequest = known ?? { state: 'planned' };
-    // The refusal of a key answers for all that has left under it.
+  const isRefusal = error !== undefined && !isDoubtful && status < 500;
+  const earlier: JournalRequest = known ?? { state: 'planned' };
+  const wasInDoubt = owesAnswer({ requests: { earlier } });
+  if (isRefusal && isTurnedAway(error)) {
+    const { requests } = withRequest(earlier);
+    change({ date: before.date, ...(wasInDoubt && { requests }) });
+    settle(press, marker, requests);
+    // That this press recorded nothing must not be taken for news of the one before it.
+    return wasInDoubt ? { became: 'unknown', marker, error: undefined } : { became: 'refused', marker, error };
+  }
+  // The server computer forgets a key after 10 minutes: it may refuse this one because an earlier one has arrived.
+  const isAnswer = isRefusal && (earlier.state === 'planned' || !find);
+  // To a key that it knows the server computer gives its first answer again, whatever has become of the record since.
+  const found = find && !isAnswer && (error || repeated) ? await ask(press, sent, find) : null;
+  if (isAnswer || (isRefusal && found && !found.includes(name))) {
     const refusal = { state: repeated ? 'planned' : earlier.state, refusals: (earlier.refusals ?? 0) + 1 } as const;
-    settle(press, marker, withRequest(AT_THE_DOOR.includes(status) ? earlier : refusal).requests);
+    settle(press, marker, withRequest(refusal).requests);
     return { became: 'refused', marker, error };
   }
-
-  // To a key that it knows the server computer gives its first answer again, whatever has become of the record since.
-  const found = find && (error || repeated) ? await ask(press, sent, find) : null;
   const held = found ?? (error ? null : [name]);
-  if (!held) return { became: 'unknown', marker, error };
+  if (!held) return { became: 'unknown', marker, error: isRefusal ? undefined : error };
   settle(press, marker, answered(sent, held));
   if (held.includes(name)) return { became: !error ? 'recorded' : dejaEnregistre ? 'known' : 'found', marker };
   if (!error || dejaEnregistre) {

@@ -1,5 +1,5 @@
-import { answered, ask, type Find, pressOn, settle } from './delivery';
-import { isComplete, lireEcriture, type MarqueEcriture, owesAnswer } from './marker';
+import { answered, ask, type Find, pressOn, settleEarlier } from './delivery';
+import { isComplete, isOwn, lireEcriture, type MarqueEcriture, owesAnswer } from './marker';
 
 /** What a sheet finds out about an earlier send whose user was not told what became of it. */
 export interface EarlierSend {
@@ -22,10 +22,10 @@ export function watchEarlierSend(type: string, id: string, find: Find, show: (ea
       const held = await ask(press, marker, find);
       if (question !== latest) return;
       if (!held) return show({ state: 'unknown', marker });
-      const requests = answered(marker, held);
-      settle(press, marker, requests);
+      // That another user's entry is missing is news for him, as long as nobody sends anything in its place.
+      if (held.length > 0 || isOwn(marker)) settleEarlier(press, marker, held);
       const rest = held.some((name) => !marker.etapes.includes(name)) ? 'partly' : 'absent';
-      show({ state: isComplete({ requests }) ? 'recorded' : rest, marker });
+      show({ state: isComplete({ requests: answered(marker, held) }) ? 'recorded' : rest, marker });
     },
     drop(): void {
       latest++;

@@ -56,7 +56,7 @@ describe('a marker', () => {
     await phone.advance(1);
     expect(journal.hasEcritureInDoubt()).toBe(false);
     expect(journal.lireEcriture('a b', 'x/y')).toBeNull();
-    expect([phone.session.size, phone.local.size]).toEqual([0, 0]);
+    expect([...phone.session.keys(), ...phone.local.keys()]).toEqual(['zuvi.mobile.ecritures.seq']);
   });
 
   test('is read from its good copy when the other is damaged', () => {

@@ -17,11 +17,13 @@ import {
   isHalfDone,
   isMarkerPast,
   lireMarqueEcriture,
+  mayStillArrive,
   PREFIXE_MARQUE_ECRITURE,
   poserMarqueEcriture,
 } from '../link/markers';
 import { platform, type Stop } from '../link/platform';
 import { safely } from '../link/safely';
+import { currentUser } from '../link/session';
 
 export type RequestState = 'planned' | 'travelling' | 'unanswered' | 'absent' | 'recorded';
 
@@ -45,6 +47,8 @@ export interface MarqueEcriture {
   requests: Record<string, JournalRequest>;
   /** Counts what was done under this id: a late answer learns from it that others have gone on. */
   turn: number;
+  /** Who has sent it last, and has to be told what became of it: several users can share a phone. */
+  user?: string;
   extra?: EcritureExtra;
 
   // The names by which pages ask, worked out from `requests`.
@@ -73,7 +77,7 @@ export const ONE = 'envoi';
 // ---------- Reading and keeping ----------
 
 export function lireEcriture(type: string, id: string): MarqueEcriture | null {
-  const key = storageKey(type, id);
+  const key = placeOf(type, id);
   const stored: MarqueEcriture | null | undefined = safely(() => JSON.parse(lireMarqueEcriture(key) ?? 'null'));
   if (!isValidIdempotencyKey(stored?.cle) || typeof stored.id !== 'string' || typeof stored.date !== 'string') {
     return null;
@@ -100,7 +104,7 @@ export function majEcriture(type: string, id: string, fields: Partial<Facts>): M
     plan: steps.length > 0 ? steps : undefined,
     incertaine: names('travelling', 'unanswered').find((name) => name !== ONE),
   };
-  poserMarqueEcriture(storageKey(type, id), JSON.stringify(kept), hasLeft(kept));
+  poserMarqueEcriture(placeOf(type, id), JSON.stringify(kept), hasLeft(kept));
   return kept;
 }
 
@@ -112,7 +116,19 @@ export function noterExtra(type: string, id: string, field: string, value: unkno
 export const noterContenu = (type: string, id: string, content: unknown) => noterExtra(type, id, 'contenu', content);
 
 /** The write is recorded and its user knows, or he gives it up. */
-export const oublierEcriture = (type: string, id: string) => effacerMarqueEcriture(storageKey(type, id));
+export const oublierEcriture = (type: string, id: string) => effacerMarqueEcriture(placeOf(type, id));
+
+/** Older markers name no user. */
+export const isOwn = ({ user }: MarqueEcriture): boolean => user === undefined || user === currentUser()?.id;
+
+/** Leaves the form to the present user, and keeps the marker of another one for him. False where there is none. */
+export function setAside(type: string, id: string): boolean {
+  const marker = lireEcriture(type, id);
+  if (!marker?.user || isOwn(marker)) return false;
+  oublierEcriture(type, id);
+  poserMarqueEcriture(ownPlace(type, id, marker.user), JSON.stringify(marker));
+  return true;
+}
 
 export function newMarker(): MarqueEcriture {
   const now = platform.now();
@@ -123,6 +139,7 @@ export function newMarker(): MarqueEcriture {
     creeLe: now,
     requests: {},
     turn: 0,
+    user: currentUser()?.id,
     extra: undefined,
     envoye: false,
     etapes: [],
@@ -140,6 +157,14 @@ function fromOlderForm(stored: MarqueEcriture): MarqueEcriture {
 }
 
 const storageKey = (type: string, id: string) => `${PREFIXE_MARQUE_ECRITURE}${clean(type)}.${clean(id)}`;
+
+const ownPlace = (type: string, id: string, user: string) => `${storageKey(type, id)}@${clean(user)}`;
+
+/** What was set aside for the present user comes before what others have left since. */
+function placeOf(type: string, id: string): string {
+  const own = ownPlace(type, id, currentUser()?.id ?? '');
+  return lireMarqueEcriture(own) === null ? storageKey(type, id) : own;
+}
 
 const clean = (value: unknown) =>
   String(value ?? '')
@@ -164,13 +189,8 @@ export const isComplete = (marker: Requests) =>
 export const owesAnswer = (marker: Requests) =>
   states(marker).some((state) => state === 'travelling' || state === 'unanswered');
 
-/** A request that its sender was last known to wait for this long ago is over: the longest time limit is 95 s. */
-const LONGEST_REQUEST_MS = 100_000;
-
 export const isTravelling = (marker: MarqueEcriture) =>
-  states(marker).includes('travelling') &&
-  // A clock set back a little is no reason to trust a check, one set back by a day no reason to wait that long.
-  Math.abs(platform.now() - marker.creeLe) < LONGEST_REQUEST_MS;
+  states(marker).includes('travelling') && mayStillArrive(marker.creeLe);
 
 // ---------- The forms that hold markers ----------
 

@@ -249,6 +249,15 @@ describe('a plan of several requests', () => {
     expect(entries()).toEqual(['a document', 'a mouvement', 'a lien', 'b document', 'b mouvement', 'b lien']);
   });
 
+  test('goes on at once when the page was loaded anew between two requests', async () => {
+    const { post } = server;
+    server.post = (...request) => post(...request).then(() => new Promise(() => {}));
+    void record('a');
+    server.post = post;
+    expect(await record('a')).toBe('a');
+    expect(entries()).toEqual(['a document', 'a mouvement', 'a lien']);
+  });
+
   test('finishes an earlier entry that arrives while another one is sent', async () => {
     server.fates.push('late');
     await record('a');

@@ -12,14 +12,15 @@
  *
  * Each finds out what became of its request, and gives an outcome or fails with the sentence to show. Around it, a sheet uses
  *
- * - `useGuardedSend` for its button, its time limit and its alert;
- * - `useSheetSave`, which stands on that, for the form of a record that reads and saves by several requests;
- * - `useEcriture(open, type, id)`, by which the journal knows that the user still sees the sheet (not for the last two);
+ * - `useSheetWrite`, where its button makes one write: marker, time limit and alert, then the page is read again;
+ * - `useRecordForm` for the form of a record: what is typed, its checks and its save, which may take several requests;
+ * - else `useGuardedSend`, on which both stand, and `useEcriture(open, type, id)`, by which the journal knows that the user
+ *   still sees the sheet (not for the last two calls);
  * - for the first three, the question at its opening what became of an earlier send: `useEnvoiPrecedent` for documents, which
  *   stands for `useEcriture` too, and `watchEarlierSend` for the others.
  */
 
-import { answered, ask, deliver, type JournalPress, pressOn, settle } from './delivery';
+import { ask, deliver, type JournalPress, pressOn, settleEarlier } from './delivery';
 import { type EcritureExtra, hasLeft, lireEcriture, type MarqueEcriture, majEcriture, ONE, sameJson } from './marker';
 import type { ResultatVerification } from './verifierEnregistrement';
 
@@ -69,7 +70,7 @@ export const recordDocument = <C extends object>(type: string, id: string, write
 export const recordCashEntry = <C extends object>(type: string, id: string, write: CashWrite<C>) =>
   recordOnce<C>(type, id, write);
 
-/** Nothing has left, because nobody knows what became of an earlier send. */
+/** Nothing has left, because nobody could ask what has to be known first. */
 export class NothingSent extends Error {}
 
 export async function recordOnce<C extends object>(
@@ -108,7 +109,7 @@ export async function checkEarlier<C>(
   const question = findOne((marker) => find(earlier ?? entry, marker));
   const held = await ask(press, marker, question);
   if (!held) throw new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
-  settle(press, marker, answered(marker, held));
+  settleEarlier(press, marker, held);
   // The lost request may still arrive: the same entry goes out under its key, and against its count.
   if (held.length === 0) return isSame ? { mixed, repere } : { mixed: repere === undefined };
   if (mixed) return { outcome: { outcome: 'sameId' } };

@@ -21,12 +21,14 @@ export interface SavedRecord {
 /** Changes a stored record, or stores a new one at most once. Gives its id. */
 export async function saveRecord(record: SavedRecord): Promise<string> {
   const { collection, id, entry, newId, fields, start, now = timeNow() } = record;
-  if (id) {
-    await apiRequest(recordPath(collection, id), { method: 'PATCH', body: { ...fields, updatedAt: now } });
-    return id;
+  const values = !id && entry.sends ? withNulls(fields) : fields;
+  const storedId = id ?? (entry.isStored ? entry.id : undefined);
+  if (storedId) {
+    await apiRequest(recordPath(collection, storedId), { method: 'PATCH', body: { ...values, updatedAt: now } });
+    return storedId;
   }
-  const values = entry.sends ? withNulls(fields) : fields;
   await storeOnce(entry, newId, collection, { ...values, updatedAt: now }, { ...start, createdAt: now });
+  entry.isStored = true;
   return entry.id!;
 }
 

@@ -7,7 +7,7 @@ import { MSG_VERIFICATION_IMPOSSIBLE } from './record';
 import { AGE_MAX_ENVOI_SIMPLE, readWhileInDoubt, sendVerified, type VerifiedWrite } from './sendVerified';
 
 /** "unheard": done, and nobody can tell: its answer and the question about it are lost. */
-type Fate = 'fine' | 'lost' | 'unanswered' | 'unheard' | 'refused' | 'under way' | 'out of reach';
+type Fate = 'fine' | 'lost' | 'unanswered' | 'unheard' | 'refused' | 'never left' | 'under way' | 'out of reach';
 
 let phone: TestPhone;
 let server: ReturnType<typeof createServer>;
@@ -39,6 +39,7 @@ function createServer() {
       self.dates.push(date);
       if (fate === 'under way') return new Promise<void>(() => {});
       if (fate === 'refused') throw new ErreurApi(409, 'Refusé');
+      if (fate === 'never left') throw new ErreurApi(0, 'Rien n’a été enregistré');
       if (fate !== 'lost' && !known.has(key)) {
         known.add(key);
         self.done.push(fund);
@@ -138,6 +139,23 @@ test.each<[string, Partial<VerifiedWrite>, Event[], { done: string[]; keys: numb
     { done: ['a'], keys: [1, 1] },
   ],
   [
+    'still in doubt after a press that never left',
+    { before: null },
+    [
+      ['a', 'never left', 'Rien n’a été enregistré'],
+      ['a', 'unheard', 'Réponse perdue'],
+      ['a', 'never left', MSG_VERIFICATION_IMPOSSIBLE],
+      ['a', 'fine', 'faite'],
+    ],
+    { done: ['a'], keys: [1, 1, 1, 1] },
+  ],
+  [
+    'asked about when its repeat is refused under a key that the server computer has forgotten',
+    { before: null },
+    [['a', 'unheard', 'Réponse perdue'], 11 * MINUTE, ['a', 'refused', 'faite']],
+    { done: ['a'], keys: [1, 1] },
+  ],
+  [
     'given a new key after its age limit, counted from the first send',
     { maxAgeMs: AGE_MAX_ENVOI_SIMPLE },
     [['a', 'lost', 'Jamais reçue'], 20 * MINUTE, ['a', 'lost', 'Jamais reçue'], 11 * MINUTE, ['a', 'fine', 'faite']],
@@ -183,11 +201,17 @@ test('an entry of a history is appended once: its date tells that the earlier se
   expect([await move('lundi', 'unheard'), await move('lundi', 'fine')]).toEqual(['Réponse perdue', 'faite']);
   expect(server.done).toEqual(['lundi']);
   await move('mardi', 'unheard');
+  // A press that never left takes no new date, however old the first one is.
+  await phone.advance(31 * MINUTE);
+  const neverLeft = press('mardi', 'never left', { before: false, maxAgeMs: AGE_MAX_ENVOI_SIMPLE });
+  expect([await neverLeft, await move('mardi', 'fine')]).toEqual([MSG_VERIFICATION_IMPOSSIBLE, 'faite']);
+  expect(server.done).toEqual(['lundi', 'mardi']);
+  await move('mercredi', 'unheard');
   // Moved elsewhere since: the same choice is another entry.
   server.record.fund = 'jeudi';
   await phone.advance(MINUTE);
-  expect(await move('mardi', 'fine')).toBe('faite');
-  expect(server.done).toEqual(['lundi', 'mardi', 'mardi']);
+  expect(await move('mercredi', 'fine')).toBe('faite');
+  expect(server.done).toEqual(['lundi', 'mardi', 'mercredi', 'mercredi']);
 });
 
 test('another write can read what an earlier one in doubt has made of the record', async () => {

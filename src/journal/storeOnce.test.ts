@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { expect, test, vi } from 'vitest';
 import { ErreurApi } from '../link/errors';
+import { MSG_VERIFICATION_IMPOSSIBLE } from './record';
 import { type NewEntry, storeOnce } from './storeOnce';
 
 type Row = { id: string; name?: string; stock?: number };
@@ -86,4 +87,19 @@ test('whatever gets lost, an entry becomes one record with the values of its las
     }),
     { numRuns: 2_000 },
   );
+});
+
+test('a press that never left does not say that nothing was recorded while an earlier one is in doubt', async () => {
+  startServer(['never left', 'its answer lost', 'never left', 'fine', 'never left', 'fine', 'fine']);
+  const entry: NewEntry = {};
+  const told: string[] = [];
+  for (let press = 0; press < 5; press++) {
+    await storeOnce(entry, () => 'C1', 'clients', {}).then(
+      () => told.push('recorded'),
+      (error) => told.push(error.message),
+    );
+  }
+  const [nothing, doubt] = ['Rien n’a été enregistré', MSG_VERIFICATION_IMPOSSIBLE];
+  // The fourth finds the record, and cannot bring its values up to date.
+  expect(told).toEqual([nothing, 'Réponse perdue', doubt, doubt, 'recorded']);
 });

@@ -5,31 +5,30 @@ import { Note } from './Note';
 import { Name } from './Num';
 
 interface FormSheetProps extends Pick<BottomSheetProps, 'title' | 'header' | 'initialHeightPct' | 'scrollRef'> {
-  /** Its press guard. */
-  guard: { busy: boolean; alert: string | undefined; close: () => unknown };
+  /** What `useRecordForm` gives. */
+  form: { busy: boolean; alert: string | undefined; close: () => unknown; save: () => void };
   /** On the main button. */
   action: string;
-  onSave: () => void;
   /** The record, or what it is chosen from, is still being read. */
   reading?: boolean;
   children: ReactNode;
 }
 
 /** A sheet with fields, "Annuler" and its one main button. */
-export function FormSheet({ guard, action, onSave, reading = false, header, children, ...sheet }: FormSheetProps) {
+export function FormSheet({ form, action, reading = false, header, children, ...sheet }: FormSheetProps) {
   return (
     <BottomSheet
       open
-      onClose={guard.close}
-      alerte={guard.alert}
+      onClose={form.close}
+      alerte={form.alert}
       header={!reading && header}
       footer={
         <div className="buttons">
-          <Button disabled={guard.busy} onClick={guard.close}>
+          <Button disabled={form.busy} onClick={form.close}>
             Annuler
           </Button>
-          <Button look="main" busy={guard.busy} disabled={reading} onClick={onSave}>
-            {guard.busy ? 'Enregistrement…' : action}
+          <Button look="main" busy={form.busy} disabled={reading} onClick={form.save}>
+            {form.busy ? 'Enregistrement…' : action}
           </Button>
         </div>
       }

@@ -18,7 +18,8 @@ export interface ListCardProps {
   /** Chip or small button. A button in it, or in the footer, does not open the card. */
   titleRight?: ReactNode;
   breakdown?: BreakdownItem[];
-  reference?: string;
+  /** A plain text is data and stays as it is; an element marks what of it is translated. */
+  reference?: ReactNode;
   dateTime?: string;
   /** Stripe along the start edge. */
   statusColor?: string;
@@ -96,7 +97,7 @@ export function ListCard({
       {(reference || dateTime) && (
         <p className={`row-card__meta cut${breakdown.length > 0 ? ' row-card__meta--ruled' : ''}`}>
           {reference && (
-            <b id={`${name}reference`} className="num" data-zuvi-brut="">
+            <b id={`${name}reference`} className="num" data-zuvi-brut={typeof reference === 'string' ? '' : undefined}>
               {reference}
             </b>
           )}

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { tapFeedback } from './gestures';
 import { signalerRechercheEnTete } from './headerSearch';
+import { BACK } from './homonyms';
 import { Icon } from './icons';
 
 export interface PageHeaderProps {
@@ -40,7 +41,7 @@ export function PageHeader({
         <button
           type="button"
           className="icon-button tap"
-          aria-label="Retour"
+          aria-label={BACK}
           onClick={(e) => {
             tapFeedback(e);
             if (onBack) onBack();

@@ -7,7 +7,7 @@ import { Icon, type IconName } from './icons';
 import { LongList } from './LongList';
 import { Name } from './Num';
 import { SearchField } from './SearchField';
-import { correspondRecherche, normaliserRecherche } from './search';
+import { searchIn } from './search';
 import { useLatest } from './useLatest';
 
 export interface PickerOption {
@@ -57,13 +57,7 @@ function Picker({
   emptyLabel = '— Aucun —',
 }: Omit<PickerSheetProps, 'open'>) {
   const [search, setSearch] = useState('');
-  const shown = useMemo(() => {
-    const query = normaliserRecherche(search.trim());
-    if (!query) return options;
-    return options.filter(
-      ({ label, sublabel }) => correspondRecherche(label, query) || correspondRecherche(sublabel, query),
-    );
-  }, [options, search]);
+  const shown = useMemo(() => searchIn(options, search, ({ label, sublabel }) => [label, sublabel]), [options, search]);
 
   const stopClosing = useRef<Stop>(undefined);
   useEffect(() => () => stopClosing.current?.(), []);

@@ -95,7 +95,8 @@ export function QuantityStepper({
             aria-label={ariaLabel}
             aria-invalid={error}
             placeholder={lowest === 0 ? '0' : undefined}
-            normaliser={digitsOnly}
+            decimals={0}
+            allowNegative={false}
             disabled={disabled}
             value={value}
             onChange={onChange}
@@ -140,9 +141,6 @@ export function QuantityStepper({
     </div>
   );
 }
-
-/** Who writes a thousand as 1.000 means a thousand. */
-const digitsOnly = (typed: string): string => typed.replace(/\D/g, '');
 
 interface StepProps {
   /** Read out in place of the sign. */

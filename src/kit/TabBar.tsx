@@ -7,7 +7,7 @@ export interface TabBarProps<Value extends string> {
   options: readonly {
     value: Value;
     label: ReactNode;
-    /** How many rows the tab holds; 0 is not shown. */
+    /** How many rows the tab holds. */
     badge?: number;
     /** Of the badge and the line under the active tab; red without it. */
     tone?: 'success';
@@ -38,7 +38,7 @@ interface AmountTabProps {
   onClick: () => void;
 }
 
-function AmountTab({ active, label, badge = 0, tone, closedBy, onClick }: AmountTabProps) {
+function AmountTab({ active, label, badge, tone, closedBy, onClick }: AmountTabProps) {
   return (
     <button
       type="button"
@@ -50,7 +50,7 @@ function AmountTab({ active, label, badge = 0, tone, closedBy, onClick }: Amount
       onClick={(event) => choose(event, active, onClick)}
     >
       {label}
-      {badge > 0 && <span className="badge">{badge}</span>}
+      {badge !== undefined && <span className="badge">{badge}</span>}
     </button>
   );
 }

@@ -14,13 +14,16 @@ export function parseMontant(text: string): number {
   return Number.isFinite(amount) && amount > 0 ? roundToCent(amount) : 0;
 }
 
+/** Before the comma. Beyond them a number loses its cents, and in the end is written as 1e+30. */
+export const MOST_DIGITS = 12;
+
 /** Regroups the whole text of a field at each keystroke. The last point or comma typed is the decimal one. */
 export function saisieMontant(text: string): string {
   const typed = text.replace(/[^\d.,]/g, '');
   const comma = Math.max(typed.lastIndexOf(','), typed.lastIndexOf('.'));
-  if (comma < 0) return groupThousands(typed, ' ');
-  const whole = typed.slice(0, comma).replace(/[.,]/g, '');
-  return `${groupThousands(whole, ' ')},${typed.slice(comma + 1, comma + 3)}`;
+  const whole = (comma < 0 ? typed : typed.slice(0, comma)).replace(/[.,]/g, '').slice(0, MOST_DIGITS);
+  const grouped = groupThousands(whole, ' ');
+  return comma < 0 ? grouped : `${grouped},${typed.slice(comma + 1, comma + 3)}`;
 }
 
 /** Applies a whole adjustment to an amount: a real amount keeps its cents, a settled one ends at a whole number, at least 0. */

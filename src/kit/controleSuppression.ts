@@ -6,7 +6,7 @@ import { apiRequest } from '../link/apiRequest';
 import { type ErreurApi, isMissing } from '../link/errors';
 import type { Confirm } from './ConfirmProvider';
 import { formatNombre } from './formats';
-import { queryCollection, recordPath } from './reads';
+import { queryRows, recordPath } from './reads';
 
 export type ResultatControle =
   { ok: true } | { ok: false; cause: 'liens'; liens: string[] } | { ok: false; cause: 'verification'; message: string };
@@ -90,7 +90,7 @@ export async function deleteRecord(collection: string, id: string | number, idem
 // --- Requests ---
 
 const exists = async ({ table, where }: NonNullable<Reference['rows']>): Promise<boolean> =>
-  (await queryCollection(table, { where, limit: 1 })).length > 0;
+  (await queryRows(table, { where, limit: 1 })).length > 0;
 
 /** An older server leaves out what it does not check: a missing field is no "no". */
 async function readReport(body: { entity: string; id: string }, fields: string[]): Promise<Record<string, boolean>> {

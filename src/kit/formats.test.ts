@@ -17,7 +17,7 @@ import {
 } from './formats';
 
 /** Shows the narrow no-break space as "_". */
-const visible = (text: string) => text.replace(/\u202f/g, '_');
+const visible = (text: string) => text.replace(/\u202f/g, '_').replace(/\u00a0/g, ' ');
 
 describe('amounts on a page', () => {
   test.each([

@@ -5,9 +5,11 @@ type MaybeNumber = number | null | undefined;
 type DateText = string | null | undefined;
 
 const THIN_SPACE = '\u202f';
+/** The blank before it does not break: an amount stays on one line. */
+const AR = '\u00a0Ar';
 
 /** Whole Ariary: 1 235 Ar. */
-export const formatAriary = (amount: MaybeNumber): string => `${formatNombre(amount)} Ar`;
+export const formatAriary = (amount: MaybeNumber): string => `${formatNombre(amount)}${AR}`;
 
 /** To the cent, ",00" left out: 1 234,50 Ar. */
 export function formatAriaryCentimes(amount: MaybeNumber): string {
@@ -15,7 +17,7 @@ export function formatAriaryCentimes(amount: MaybeNumber): string {
   const [whole = '', cents] = Math.abs(value).toFixed(2).split('.');
   const decimals = cents === '00' ? '' : `,${cents}`;
   const sign = value < 0 && (decimals || whole !== '0') ? '-' : '';
-  return `${sign}${groupThousands(whole, THIN_SPACE)}${decimals} Ar`;
+  return `${sign}${groupThousands(whole, THIN_SPACE)}${decimals}${AR}`;
 }
 
 /** For narrow columns: 9 999 Ar, 15 K, 1.3 M. */
@@ -106,7 +108,7 @@ export const formatDateHeureComplete = (text: DateText): string =>
 function writeDate(text: DateText, write: (parts: PartiesDate) => string): string {
   if (!text) return '—';
   const parts = parseDateParts(text);
-  return parts ? write(parts) : text;
+  return parts ? write(parts) : typeof text === 'string' ? text : '—';
 }
 
 const twoDigits = (digits: number) => String(digits).padStart(2, '0');

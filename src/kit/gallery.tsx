@@ -28,7 +28,7 @@ import { PageHeader } from './PageHeader';
 import { PickerField, PickerSheet } from './PickerSheet';
 import { PullToRefresh } from './PullToRefresh';
 import { imprimerHtml, watchPrintErrors } from './printing';
-import { correspondRecherche, normaliserRecherche } from './search';
+import { searchIn } from './search';
 import { ticketFooter, ticketHeader, ticketPage, ticketRow } from './thermalTicket';
 import { afficherInfo } from './toast';
 import './styles/tokens.css';
@@ -215,12 +215,11 @@ const SlipCard = memo(function SlipCard({ id, client, rest }: (typeof SLIPS)[num
 function List() {
   const [search, setSearch] = useState('');
   const [open, setOpen] = useState(false);
-  const query = normaliserRecherche(search);
   return (
     <main className="page">
       <PageHeader title="Liste" search={{ value: search, onChange: setSearch }} />
       <PullToRefresh className="list" onRefresh={() => {}}>
-        <LongList items={SLIPS.filter(({ client }) => correspondRecherche(client, query))} heightPx={124}>
+        <LongList items={searchIn(SLIPS, search, ({ client }) => [client])} heightPx={124}>
           {(slip) => <SlipCard key={slip.id} {...slip} />}
         </LongList>
       </PullToRefresh>

@@ -55,7 +55,7 @@ test.each([
   ['-3', 2, false, '3', 3],
   ['-', 2, true, '-', ''],
   ['-,', 2, true, '-.', ''],
-  ['2,', 0, true, '2.', 2],
+  ['2,', 1, true, '2.', 2],
   ['', 2, true, '', ''],
 ])('a decimal field given "%s" with %i decimals (negatives: %s)', (typed, decimals, negatives, shown, reported) => {
   const text = decimalText(typed, decimals, negatives);

@@ -129,7 +129,8 @@ function detectSwipes(element: HTMLElement, latest: RefObject<SwipeOptions>): St
     forget();
     const finger = e.changedTouches[0];
     const { axis = 'horizontal', onSwipeLeft, onSwipeRight, onSwipeUp, onSwipeDown } = latest.current;
-    if (!finger || lock !== axis) return;
+    // The phone cancels what turns out to be something else, such as its own "back".
+    if (!finger || lock !== axis || e.type !== 'touchend') return;
     const distance = axis === 'horizontal' ? finger.clientX - start.x : finger.clientY - start.y;
     if (!isSwipe(distance, e.timeStamp - start.instant, latest.current)) return;
     if (axis === 'horizontal') (distance > 0 ? onSwipeRight : onSwipeLeft)?.();

@@ -115,6 +115,7 @@ import {
   X,
   Zap,
 } from 'lucide-react';
+import { memo } from 'react';
 
 /**
  * One drawing for each meaning, the same in the whole application. A page names the meaning, never the drawing;
@@ -267,7 +268,7 @@ export interface IconProps {
 }
 
 /** Decorative for assistive technology: the text beside it, or the button's label, says what it means. */
-export function Icon({ name, size = 20, className }: IconProps) {
+export const Icon = memo(function Icon({ name, size = 20, className }: IconProps) {
   const Drawing: LucideIcon = DRAWINGS[name];
   let classes = 'icon';
   if (size !== 20) classes += ` icon--${size}`;
@@ -276,4 +277,4 @@ export function Icon({ name, size = 20, className }: IconProps) {
   if (FILLED.has(name)) classes += ' icon--filled';
   if (className) classes += ` ${className}`;
   return <Drawing className={classes} size={size} aria-hidden="true" />;
-}
+});

@@ -4,6 +4,7 @@ import { apiRequest } from '../link/apiRequest';
 import { age, platform, type Stop } from '../link/platform';
 import { safely } from '../link/safely';
 import { currentUser } from '../link/session';
+import { recordsOf, withTexts } from './recordValues';
 import { useLatest } from './useLatest';
 
 export interface LockHolder {
@@ -201,8 +202,9 @@ export function acquireLock(
     try {
       const body = { docType, docId, stationId, stationName };
       const answer = await request('/_locks/acquire', { method: 'POST', body });
-      const { acquired, lockedBy } = (answer ?? {}) as { acquired?: unknown; lockedBy?: LockHolder | null };
-      return acquired === true ? { etat: 'acquis' } : { etat: 'occupe', lockedBy: lockedBy ?? undefined };
+      const { acquired, lockedBy } = (answer ?? {}) as { acquired?: unknown; lockedBy?: unknown };
+      const [holder] = withTexts(recordsOf<LockHolder>([lockedBy]));
+      return acquired === true ? { etat: 'acquis' } : { etat: 'occupe', lockedBy: holder };
     } catch {
       return { etat: 'injoignable' };
     }

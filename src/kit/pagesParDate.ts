@@ -1,4 +1,5 @@
-import { type CollectionQuery, queryCollection } from './reads';
+import { type CollectionQuery, queryRows } from './reads';
+import { recordsOf, withTexts } from './recordValues';
 
 export interface DatedRow {
   id: unknown;
@@ -30,10 +31,10 @@ export async function lirePageParDate<T extends DatedRow>({
   taille,
 }: PageOptions<T>): Promise<PageLue<T>> {
   const query = nextQuery(where, deja, taille);
-  const rows = await queryCollection<T | null>(table, query);
+  const rows = await queryRows(table, query);
   const seen = new Set(deja.map((row) => row.id));
-  const nouveaux = rows.filter((row): row is T => {
-    if (!row || seen.has(row.id)) return false;
+  const nouveaux = withTexts(recordsOf<T>(rows)).filter((row) => {
+    if (seen.has(row.id)) return false;
     seen.add(row.id);
     return true;
   });

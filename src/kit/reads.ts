@@ -1,6 +1,7 @@
 /** Reads of the server computer that many pages share. */
 import { apiRequest } from '../link/apiRequest';
 import { UNREADABLE_ANSWER } from './erreurLecture';
+import { recordsOf, withAllTexts, withTexts } from './recordValues';
 
 export interface CollectionQuery {
   /** A field's value, or its operators. `$like` takes "%" for any text. */
@@ -15,11 +16,33 @@ export interface CollectionQuery {
 export const recordPath = (collection: string, id: string | number): string =>
   `/${collection}/${encodeURIComponent(String(id))}`;
 
-/** The rows of a collection that answer the query. Fails like `apiRequest`, and on an answer that is no list. */
-export async function queryCollection<T = Record<string, unknown>>(
+/** The records of an answer that has to be a list, without what is none. Anything else fails with `unreadable`. */
+export function listOf<T extends object>(answer: unknown, unreadable = UNREADABLE_ANSWER): T[] {
+  if (!Array.isArray(answer)) throw new Error(unreadable);
+  return withTexts(recordsOf<T>(answer)) as T[];
+}
+
+/** The same for a list inside an answer, which may leave it out. */
+export function listIn<T extends object>(answer: unknown, field: string): T[] {
+  const [fields] = recordsOf<Record<string, unknown>>([answer]);
+  return listOf<T>(fields && (fields[field] ?? []));
+}
+
+/** The one record of an answer. */
+export function recordOf<T extends { id: unknown }>(answer: unknown): T {
+  const [record] = recordsOf<T>([answer]);
+  if (!record?.id) throw new Error(UNREADABLE_ANSWER);
+  return withAllTexts(record);
+}
+
+/** The records of a collection that answer the query. Fails like `apiRequest`, and on an answer that is no list. */
+export const queryCollection = async <T extends object = Record<string, unknown>>(
   collection: string,
   query: CollectionQuery,
-): Promise<T[]> {
+): Promise<T[]> => listOf<T>(await queryRows(collection, query));
+
+/** The same rows as they came, for pages and counts: there a damaged one counts too. */
+export async function queryRows(collection: string, query: CollectionQuery): Promise<readonly unknown[]> {
   const rows = await apiRequest<unknown>(`/${collection}/query`, { method: 'POST', body: query });
   if (!Array.isArray(rows)) throw new Error(UNREADABLE_ANSWER);
   return rows;

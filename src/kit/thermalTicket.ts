@@ -66,6 +66,7 @@ body{margin:0;background:#f3f4f6;color:#000;font:700 ${base}/1.25 'Courier New',
 .tab td,.tab th{padding:1px 2px;vertical-align:top;text-align:start}
 .tab th{border-bottom:1px dashed #000;font-weight:800}
 .tab th,.tab bdi{overflow-wrap:anywhere}
+.tab .empty{text-align:center}
 .tab .num{direction:ltr;text-align:right;white-space:nowrap}
 [dir=rtl] .tab .num{text-align:left}
 .tab .total td{border-top:1px solid #000;font-weight:800}

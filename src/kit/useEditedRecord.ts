@@ -1,7 +1,7 @@
 import { useCallback } from 'react';
 import { apiRequest } from '../link/apiRequest';
 import type { Reread } from './locks';
-import { recordPath } from './reads';
+import { recordOf, recordPath } from './reads';
 import { useLatest } from './useLatest';
 import { useRead } from './useRead';
 
@@ -26,7 +26,7 @@ export interface EditedRecord<T> {
  */
 export function useEditedRecord<T extends StoredRecord>(collection: string, copy: T | undefined): EditedRecord<T> {
   const path = copy ? recordPath(collection, copy.id) : '';
-  const { data, error, refresh } = useRead({ of: path, read: () => apiRequest<T>(path) });
+  const { data, error, refresh } = useRead({ of: path, read: async () => recordOf<T>(await apiRequest(path)) });
   const record = data ?? (error === null ? undefined : copy);
   const shown = useLatest(record);
   return {

@@ -3,8 +3,7 @@ import { apiRequest } from '../link/apiRequest';
 import { currentUser, getWarehouseId, setWarehouseId, signInNumber } from '../link/session';
 import { shareRunning } from '../link/shareRunning';
 import { pageCache, restartApplication } from './caches';
-import { UNREADABLE_ANSWER } from './erreurLecture';
-import { parseList } from './recordValues';
+import { listOf } from './reads';
 
 /** A warehouse as the server lists it. Flags may arrive as 1 or "1": read them with `isTrue`. */
 export interface Warehouse {
@@ -47,7 +46,9 @@ export function useWarehouse(): WarehouseState {
   const [allWarehouses, setAllWarehouses] = useState(() => warehouses.read() ?? NONE);
 
   useEffect(() => {
-    if (warehouses.read()) return;
+    // It may have come since this was drawn.
+    const known = warehouses.read();
+    if (known) return setAllWarehouses(known);
     let present = true;
     readWarehouses().then(
       (list) => present && setAllWarehouses(list),
@@ -101,14 +102,7 @@ const shareRead = shareRunning<Warehouse[]>();
 
 /** Reads the list anew; every page has it from then on. */
 export function readWarehouses(): Promise<Warehouse[]> {
-  return shareRead(String(signInNumber()), () =>
-    warehouses.keep(
-      apiRequest<unknown>('/warehouses').then((list) => {
-        if (!Array.isArray(list)) throw new Error(UNREADABLE_ANSWER);
-        return parseList<Warehouse>(list);
-      }),
-    ),
-  );
+  return shareRead(String(signInNumber()), () => warehouses.keep(apiRequest('/warehouses').then(listOf<Warehouse>)));
 }
 
 /**

@@ -42,6 +42,23 @@ describe('what is sent', () => {
     });
   });
 
+  test.each([
+    ['is on the disk', { ms: 300 }, 300],
+    ['is refused by the database', { fails: true }, 0],
+    ['has waited long enough for it', { ms: HOUR }, 1_000],
+  ])('a write leaves once its marker %s; reads do not wait', async (_, fate, ms) => {
+    const { server, phone, apiRequest } = await start();
+    const { poserMarqueEcriture } = await import('./markers');
+    phone.database.fate = (operation) => (operation === 'write' ? fate : {});
+    poserMarqueEcriture('zuvi.mobile.ecriture.payment.1', JSON.stringify({ envoye: true, creeLe: phone.now() }));
+    void apiRequest('/payments', write);
+    void apiRequest('/clients');
+    await phone.advance(Math.max(0, ms - 1));
+    expect(server.paths()).toEqual(ms === 0 ? ['/api/clients', '/api/payments'] : ['/api/clients']);
+    await phone.advance(1);
+    expect(server.paths()).toEqual(['/api/clients', '/api/payments']);
+  });
+
   test('reads, calls without sign-in and bad keys travel without a key', async () => {
     const { server, apiRequest } = await start();
     await apiRequest('/clients/query', write);

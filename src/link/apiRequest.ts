@@ -4,7 +4,7 @@ import type { HeaderMap } from './envelope';
 import { ErreurApi, ErreurLiaison, messageOf } from './errors';
 import { isValidIdempotencyKey } from './keys';
 import { langueInitiale } from './language';
-import { hasEcritureInDoubt } from './markers';
+import { hasEcritureInDoubt, markersAreSafe } from './markers';
 import { safely } from './safely';
 import { messageErreurApi, msgSessionExpired, refusesPhone } from './serverTexts';
 import {
@@ -63,10 +63,10 @@ async function ask(path: string, options: ApiRequestOptions, retried: boolean): 
   const otherSignIn = () => signInNumber() !== signIn;
 
   // The token that sent a write in doubt stays until that write is checked.
-  if (!skipAuth && !retried && tokenAge() > RENEW_AFTER_MS && !hasEcritureInDoubt()) {
-    await refreshAuthToken();
-    if (otherSignIn()) throw withoutEffect(0, msgSessionExpired, isWrite);
-  }
+  if (!skipAuth && !retried && tokenAge() > RENEW_AFTER_MS && !hasEcritureInDoubt()) await refreshAuthToken();
+  const safe = isWrite && markersAreSafe();
+  if (safe instanceof Promise) await safe;
+  if (otherSignIn()) throw withoutEffect(0, msgSessionExpired, isWrite);
 
   const pairing = getPairingToken();
   const { status, body } = await send(method, fullPath, options, isWrite);

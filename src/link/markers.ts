@@ -2,6 +2,8 @@
  * The raw storage of the write markers: who is about to record something leaves a text here first, so that an
  * interruption cannot make the phone forget it. What the texts say is the journal's business.
  */
+import { createDurableCopy, magasinDurable } from './durableCopy';
+import type { CopieDurable } from './durableDatabase';
 import { platform, type Stop } from './platform';
 import { safely } from './safely';
 
@@ -12,6 +14,14 @@ export const PENDING_ORDER_PREFIX = 'zuvi.mobile.order.pending';
 
 /** A marker older than this is forgotten: 12 h. */
 export const DUREE_MARQUE_ECRITURE = 43_200_000;
+
+/** A request of which nothing was heard for this long is over: the longest time limit is 95 s. */
+const LONGEST_REQUEST_MS = 100_000;
+
+/** Whether a request that was last known to be under way then may still reach the server computer. */
+export const mayStillArrive = (knownAt: number): boolean =>
+  // A clock set back a little is no reason to trust a check, one set back by a day no reason to wait that long.
+  Math.abs(platform.now() - knownAt) < LONGEST_REQUEST_MS;
 
 /** Serves while the phone refuses its storages. */
 const inMemory = new Map<string, string>();
@@ -26,7 +36,7 @@ export const isMarkerPast = (key: string, creeLe: number): boolean =>
   !young.has(key) && platform.now() - creeLe > DUREE_MARQUE_ECRITURE;
 
 export function lireMarqueEcriture(key: string): string | null {
-  const copies = [safely(() => platform.session.read(key)), inMemory.get(key), safely(() => platform.local.read(key))];
+  const copies = [safely(() => platform.session.read(key)), inMemory.get(key), readLasting(key)];
   // A damaged copy must not hide a good one: the doubt about a payment would be forgotten.
   return copies.find((text) => text && readFacts(text).creeLe !== undefined) ?? copies.find(Boolean) ?? null;
 }
@@ -44,8 +54,7 @@ export function poserMarqueEcriture(key: string, text: string, durable = readFac
     platform.session.remove(key);
     platform.session.write(key, text);
   });
-  if (durable) safely(() => platform.local.write(key, text));
-  else safely(() => platform.local.remove(key));
+  makeLast(key, durable ? text : null);
 }
 
 export function effacerMarqueEcriture(key: string): void {
@@ -53,7 +62,57 @@ export function effacerMarqueEcriture(key: string): void {
   young.get(key)?.();
   young.delete(key);
   safely(() => platform.session.remove(key));
-  safely(() => platform.local.remove(key));
+  makeLast(key, null);
+}
+
+// ---------- What outlives the application ----------
+
+const KEPT = 'zuvi.mobile.ecritures';
+/** Of the markers in local storage, whose last seconds are lost when the phone ends the application. */
+const copy = createDurableCopy(KEPT);
+/** What local storage had no room for: the copy has it all the same. */
+const refused = new Map<string, string>();
+
+const readLasting = (key: string) => refused.get(key) ?? safely(() => platform.local.read(key)) ?? null;
+
+function makeLast(key: string, text: string | null): void {
+  const before = readLasting(key);
+  refused.delete(key);
+  try {
+    if (text === null) platform.local.remove(key);
+    else platform.local.write(key, text);
+  } catch {
+    if (text !== null) refused.set(key, text);
+  }
+  if (text !== before) copyAll();
+}
+
+/** Reads them anew each time: another page of this phone may have written some. */
+function copyAll(): void {
+  const texts = allKeys().map((key) => [key, readLasting(key)]);
+  copy.copyList(JSON.stringify(texts.filter(([, text]) => text !== null)));
+}
+
+/** A phone whose database is slow or refuses sends after this time all the same. */
+const COPY_MAX_MS = 1_000;
+
+/** To wait for before a write leaves: whatever happens to the application then, its next start knows of that write. */
+export const markersAreSafe = () => copy.attendreCopieDurable(COPY_MAX_MS);
+
+/** Once at the start: the first screen waits for it, for a form must not open without its marker. */
+export async function restoreMarkers(): Promise<void> {
+  if (magasinDurable()) await copy.readCopyFirst(takeOver).catch(() => {});
+}
+
+function takeOver(stored: CopieDurable | null): void {
+  if (!stored) return;
+  copy.continueFrom(stored.seq);
+  const copied = safely(() => new Map<string, string>(JSON.parse(stored.json)));
+  if (!copied || stored.seq < copy.storedSequenceNumber()) return;
+  for (const key of [...allKeys(), ...copied.keys()]) {
+    // What this run has written is newer still.
+    if (!inMemory.has(key)) makeLast(key, copied.get(key) ?? null);
+  }
 }
 
 /** Whether a write was sent and nobody knows yet what became of it. The sign-in token then stays as it is. */
@@ -74,8 +133,15 @@ export const isHalfDone = ({ etapes, extra }: { etapes?: unknown; extra?: { requ
   Array.isArray(etapes) && etapes.length > 0 && Boolean(extra?.requetes);
 
 /** The phone is handed over: nothing of its writes remains. */
-export const forgetAllMarkers = () =>
-  [...markerKeys(), ...markerKeys(PENDING_ORDER_PREFIX)].forEach(effacerMarqueEcriture);
+export function forgetAllMarkers(): void {
+  allKeys().forEach(effacerMarqueEcriture);
+  // Nor does anything come back from a copy that could not be read yet.
+  void copy.readCopyFirst(() => {}).catch(() => {});
+  copyAll();
+  safely(() => platform.local.remove(`${KEPT}.seq`));
+}
+
+const allKeys = () => [...markerKeys(), ...markerKeys(PENDING_ORDER_PREFIX)];
 
 function markerKeys(prefix = PREFIXE_MARQUE_ECRITURE): string[] {
   const all = [

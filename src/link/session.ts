@@ -68,6 +68,7 @@ let signIns = 0;
 /** Opens the session of the user who just signed in, in the warehouse he left last when he may still work there. */
 export function openSession(user: MobileUser, token: string, refreshToken?: string | null): void {
   signIns++;
+  safely(() => forgetPagesOfOthers(user.id));
   setAuthToken(token);
   setRefreshToken(refreshToken);
   noterHeureJeton();
@@ -81,6 +82,16 @@ export function openSession(user: MobileUser, token: string, refreshToken?: stri
   safely(() => platform.local.remove(STORAGE_KEYS.lastWarehouse));
   clearLogoutReason();
 }
+
+/** Searches, filters and tabs outlive a sign-out for the same user only. */
+function forgetPagesOfOthers(userId: string): void {
+  if (platform.session.read(PAGES_OWNER) !== userId) {
+    for (const key of platform.session.keys()) if (KEPT_BY_PAGES.test(key)) platform.session.remove(key);
+  }
+  platform.session.write(PAGES_OWNER, userId);
+}
+const PAGES_OWNER = 'mobile.owner';
+const KEPT_BY_PAGES = /^(mobile|zuvi\.mobile\.(bordereaux|clients))\./;
 
 /** This phone's lasting name at the server computer, if it has one. A damaged one counts as none. */
 export function storedMachineId(): string | null {

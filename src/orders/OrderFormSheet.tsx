@@ -29,8 +29,8 @@ import './orders.css';
 export interface OrderFormSheetProps {
   open: boolean;
   onClose: () => unknown;
-  /** The order is recorded. Closing the sheet is up to its caller. */
-  onSuccess: (orderId: string) => void;
+  /** The order is recorded, for the customer who was chosen in it. Closing the sheet is up to its caller. */
+  onSuccess: (orderId: string, clientName: string) => void;
   /** The customer on whose page the order is taken. */
   initialClient?: { id: string; name: string };
 }
@@ -185,12 +185,12 @@ function Order({ onClose, onSuccess, initialClient }: Omit<OrderFormSheetProps, 
 }
 
 /** One entry, for as long as the sheet is open. A send under way outlives it. */
-function useOrderEntry(guard: GuardedSend, onSuccess: (orderId: string) => void, initialClientId?: string) {
+function useOrderEntry(guard: GuardedSend, onSuccess: OrderFormSheetProps['onSuccess'], initialClientId?: string) {
   const { warehouseId } = useWarehouse();
   const succeed = useLatest(onSuccess);
   const [order] = useState(() => {
     const entry = createOrderEntry({ warehouseId, initialClientId, say: guard.showAlert });
-    const saving = createOrderSave(entry, { say: guard.showAlert, onSuccess: (id) => succeed.current(id) });
+    const saving = createOrderSave(entry, { say: guard.showAlert, onSuccess: (...order) => succeed.current(...order) });
     return { entry, saving };
   });
   useEffect(() => {

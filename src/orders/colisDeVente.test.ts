@@ -10,7 +10,7 @@ import {
 } from './colisDeVente';
 
 const pack = (id: string, fields: Partial<ProductPackaging> = {}) =>
-  ({ id, productId: 'P1', ...fields }) as ProductPackaging;
+  ({ id, productId: 'P1', unitsPerPackage: 12, ...fields }) as ProductPackaging;
 const ids = (packagings: readonly ProductPackaging[] | undefined) => packagings?.map(({ id }) => id).join();
 
 test('packages are grouped by product, in their order', async () => {
@@ -21,6 +21,8 @@ test('packages are grouped by product, in their order', async () => {
     pack('c', { sortOrder: 1 }),
     pack('d', { sortOrder: 2 }),
     pack('gone', { deletedAt: '2026-05-01' }),
+    pack('damaged', { unitsPerPackage: -13 }),
+    pack('priceless', { salePrice: 'abc' as never }),
     pack('', {}),
     pack('e', { productId: 'P2' }),
   ];

@@ -1,5 +1,6 @@
 /** Sale packages as orders use them. The quantities beside them are stepped and checked by `quantity` of the kit. */
-import { UNREADABLE_ANSWER } from '../kit/erreurLecture';
+import { toNumber } from '../kit/cents';
+import { listOf } from '../kit/reads';
 import { isTrue } from '../kit/recordValues';
 import type { ProductPackaging } from '../products/productRecord';
 import { colisDefautEnVente, estPlusVendu } from '../products/salePackageStates';
@@ -11,14 +12,16 @@ type Packagings = readonly ProductPackaging[] | undefined;
 
 /** Reads the packages of all products, each product's in their order. */
 export async function chargerColisDeVente(request: (path: string) => Promise<unknown>): Promise<ColisByProduct> {
-  const rows = await request('/product_packagings');
-  if (!Array.isArray(rows)) throw new Error(UNREADABLE_ANSWER);
   const byProduct = new Map<string, ProductPackaging[]>();
-  for (const row of rows as (ProductPackaging | null)[]) {
-    if (!row?.id || !row.productId || row.deletedAt) continue;
+  for (const row of listOf<ProductPackaging>(await request('/product_packagings'))) {
+    if (!row.id || !row.productId || row.deletedAt) continue;
+    // Without a readable size and price nobody can tell how much of the product leaves, nor for how much.
+    const unitsPerPackage = toNumber(row.unitsPerPackage ?? 1);
+    if (unitsPerPackage < 1 || !(Number(row.salePrice ?? 0) >= 0)) continue;
+    const packaging = { ...row, unitsPerPackage };
     const others = byProduct.get(row.productId);
-    if (others) others.push(row);
-    else byProduct.set(row.productId, [row]);
+    if (others) others.push(packaging);
+    else byProduct.set(row.productId, [packaging]);
   }
   for (const packagings of byProduct.values()) packagings.sort((a, b) => (a.sortOrder ?? 0) - (b.sortOrder ?? 0));
   return byProduct;

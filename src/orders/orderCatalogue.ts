@@ -2,7 +2,7 @@ import type { Client, DeliveryZone } from '../customers/clientRecord';
 import { derniereLecture } from '../kit/derniereLecture';
 import { texteErreurLecture, UNREADABLE_ANSWER } from '../kit/erreurLecture';
 import { nameOrder } from '../kit/nameOrder';
-import { recordPath } from '../kit/reads';
+import { listOf, recordPath } from '../kit/reads';
 import { isTrue } from '../kit/recordValues';
 import { createScreenState, type ScreenState } from '../kit/screenState';
 import type { Warehouse } from '../kit/warehouses';
@@ -204,7 +204,7 @@ async function readLists() {
   };
   const map = <Row extends { id: string }>(name: keyof References) =>
     orNone(name, apiRequest(CHEMINS_REFERENCES[name]).then(referencesById<Row>), new Map<string, Row>());
-  const prices = <Row>(path: string) => orNone('pricing', readList<Row>(path), []);
+  const prices = <Row extends object>(path: string) => orNone('pricing', readList<Row>(path), []);
 
   let stockError: string | null = null;
   const stock = readList<WarehouseStockRow>('/warehouse_stock', UNREADABLE_ANSWER).catch((error) => {
@@ -241,11 +241,8 @@ async function readPrices(): Promise<PrixParCategorie> {
 }
 
 /** The rows of a collection. An answer that is no list fails with `reason`. */
-async function readList<Row>(path: string, reason = UNEXPECTED_ANSWER): Promise<Row[]> {
-  const rows = await apiRequest<unknown>(path);
-  if (!Array.isArray(rows)) throw new Error(reason);
-  return rows.includes(null) ? rows.filter(Boolean) : rows;
-}
+const readList = async <Row extends object>(path: string, reason = UNEXPECTED_ANSWER): Promise<readonly Row[]> =>
+  listOf<Row>(await apiRequest(path), reason);
 
 /** Null when the server computer does not know it. */
 async function readWarehouse(id: string): Promise<Warehouse | null> {

@@ -7,7 +7,14 @@ import type { Bottle, Crate } from '../products/productRecord';
 import { fraisLivraison } from './deliveryFee';
 import { lignesConsigne } from './deposits';
 import { type DocumentLine, depositTotal } from './orderRecord';
-import { CHEMINS_REFERENCES, type References, reasonOfFailure, referencesById, UNEXPECTED_ANSWER } from './references';
+import {
+  CHEMINS_REFERENCES,
+  damagedList,
+  type References,
+  reasonOfFailure,
+  referencesById,
+  UNEXPECTED_ANSWER,
+} from './references';
 
 /** Why the lists that an order's amounts come from could not be read; absent when they were. `pricing`: the tariffs. */
 export type ReferencesIllisibles = Partial<Record<keyof References | 'pricing', string>>;
@@ -58,6 +65,8 @@ export async function relireAvantEnregistrement(
     isUsed.crates ? read('crates', CHEMINS_REFERENCES.crates, referencesById<Crate>) : undefined,
     read('zones', CHEMINS_REFERENCES.zones, referencesById<DeliveryZone>),
   ]);
+  const damaged = damagedList(cart, client, { bottles, crates, zones });
+  if (damaged) reasons[damaged] = UNEXPECTED_ANSWER;
   if (!client || !paysForDelivery(client)) reasons.zones = undefined;
   const unreadable = listUnreadable(reasons);
   if (!client || unreadable) {

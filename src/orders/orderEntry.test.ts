@@ -179,3 +179,21 @@ test('articles are found by name, search code or family, and stand under their f
   ]);
   expect(headingAt([], 0)).toBeUndefined();
 });
+
+test('no check says that nothing was recorded while a send is in doubt', async () => {
+  const { createOrderSave } = await import('./orderSave');
+  const { MSG_REPONSE_PERDUE } = await import('./orderSaveTexts');
+  const entry = await open('C1');
+  entry.add(entry.catalogue.read().products[0]!, 2, null);
+  const saving = createOrderSave(entry, { say: () => {}, onSuccess: () => {} });
+  saving.open();
+  const press = { isLatest: () => true, isOpen: () => true, close() {}, startLimit() {} };
+  await expect(saving.save(press)).rejects.toThrow("rien n'a été enregistré");
+
+  answers['/clients/C1'] = ALL['/clients'][0];
+  const { answer } = server;
+  server.answer = (request) => (request.path.endsWith('delivery-order-save') ? { status: 504 } : answer(request));
+  await expect(saving.save(press)).rejects.toThrow(MSG_REPONSE_PERDUE);
+  delete answers['/clients/C1'];
+  await expect(saving.save(press)).rejects.toThrow(MSG_REPONSE_PERDUE);
+});

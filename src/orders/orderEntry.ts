@@ -1,8 +1,8 @@
 import type { Client } from '../customers/clientRecord';
 import { derniereLecture } from '../kit/derniereLecture';
-import { texteErreurLecture, UNREADABLE_ANSWER } from '../kit/erreurLecture';
+import { texteErreurLecture } from '../kit/erreurLecture';
 import { vibrate } from '../kit/gestures';
-import { recordPath } from '../kit/reads';
+import { recordOf, recordPath } from '../kit/reads';
 import { createScreenState, type ScreenState } from '../kit/screenState';
 import { apiRequest } from '../link/apiRequest';
 import { platform, type Stop } from '../link/platform';
@@ -134,8 +134,7 @@ export function createOrderEntry({ warehouseId, initialClientId, say }: EntryOpt
     const reading = presetReads.demarrer();
     const isWanted = () => presetReads.estLaDerniere(reading) && !read().client;
     try {
-      const client = await apiRequest<Client | null>(recordPath('clients', initialClientId));
-      if (!client?.id) throw new Error(UNREADABLE_ANSWER);
+      const client = recordOf<Client>(await apiRequest(recordPath('clients', initialClientId)));
       if (isWanted()) setClient(client);
     } catch (error) {
       if (isWanted()) say(`Client illisible : ${texteErreurLecture(error)}. Choisissez-le dans la liste.`);

@@ -11,7 +11,7 @@ import { controleReferences, recalculerConsigneEtFrais, relireAvantEnregistremen
 import type { OrderEntry } from './orderEntry';
 import { orderFigures } from './orderFigures';
 import { buildOrder, orderNumber } from './orderRecord';
-import { SEND_TEXTS, sayFailure, sayFound, texteDejaEnregistre } from './orderSaveTexts';
+import { MSG_REPONSE_PERDUE, SEND_TEXTS, sayFailure, sayFound, texteDejaEnregistre } from './orderSaveTexts';
 import {
   empreinteBon,
   idBonEnAttente,
@@ -35,7 +35,7 @@ export interface OrderSave {
 interface SaveOptions {
   say: (text: string) => void;
   /** Called once for an order. */
-  onSuccess: (orderId: string) => void;
+  onSuccess: (orderId: string, clientName: string) => void;
 }
 
 /** The entries that are open, on whichever page. */
@@ -51,6 +51,8 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
   /** An earlier entry has sent something under it: even an unchanged cart is asked after first. */
   let verifierMemeBon = false;
   let isSaveStarted = false;
+  /** This entry has sent something, and nobody knows what became of it. */
+  let isInDoubt = false;
   /** The last text that names an order. */
   let named: { text: string; orderId: string } | undefined;
 
@@ -72,6 +74,9 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     };
   }
 
+  /** Why nothing leaves now. "Nothing was recorded" would be believed of the send in doubt too. */
+  const sayStopped = (reason: string): string => (isInDoubt ? MSG_REPONSE_PERDUE : reason);
+
   async function checkEarlier(isWanted: () => boolean): Promise<void> {
     const earlier = await verifierBonEnAttente({ lireBon, storage, isWanted });
     if (earlier.etat === 'aucun' || earlier.etat === 'illisible') return;
@@ -89,7 +94,7 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     if (loading) return 'Chargement du catalogue en cours — patientez puis réessayez';
     const text = controleReferences(unreadable, cart, client);
     if (text) vibrate(80);
-    return text;
+    return text && sayStopped(text);
   }
 
   async function save(press: Press): Promise<void> {
@@ -108,20 +113,25 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     const { references } = entry.catalogue.read();
     const { deposits, deliveryFee } = orderFigures(entry.catalogue.read(), { client, cart, encours: null });
 
-    const fresh = await relireAvantEnregistrement(client, cart);
+    const fresh = await relireAvantEnregistrement(client, cart).catch((error: Error) => {
+      throw new Error(sayStopped(error.message));
+    });
     // Another press has taken over, or the sheet was closed: nothing may leave behind the user's back.
     if (!press.isLatest() || !press.isOpen()) return;
     const shown = { client, cart, packagingLines: deposits, deliveryFee, ...references };
     const { message } = recalculerConsigneEtFrais({ ...shown, ...fresh });
     if (message) {
       entry.take(fresh);
-      throw new Error(message);
+      // The order in doubt has the amounts of before: a second send under its id would seem to have changed them.
+      verifierMemeBon ||= isInDoubt;
+      throw new Error(sayStopped(message));
     }
 
     const { warehouseId, newLineId } = entry;
     const empreinte = empreinteBon(client.id, cart);
     const enregistrer = (id: string) => {
       verifierMemeBon = false;
+      isInDoubt = true;
       courant = id;
       const order = buildOrder({ id, client, cart, deposits, deliveryFee, warehouseId, newLineId });
       return apiRequest('/_operations/delivery-order-save', { method: 'POST', body: { order, isNew: true } });
@@ -135,7 +145,13 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     } catch (error) {
       const failure = error as Partial<ErreurApi>;
       if (press.isOpen()) reactTo(failure);
-      throw new Error(sayFailure(failure));
+      const text = sayFailure(failure);
+      isInDoubt = text === MSG_REPONSE_PERDUE;
+      throw new Error(text);
+    }
+    // With these two nothing has left, and nobody could ask.
+    if (outcome.etat !== 'verification-impossible' && outcome.etat !== 'abandonne') {
+      isInDoubt = outcome.etat === 'doublon-non-verifie';
     }
     if (outcome.etat === 'enregistre') succeed(outcome.id, { client, empreinte }, press);
     else if (press.isLatest() && press.isOpen()) explain(outcome);
@@ -163,7 +179,7 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     }
     told.add(id);
     vibrate(50);
-    onSuccess(id);
+    onSuccess(id, sent.client.name);
   }
 
   function explain(outcome: Exclude<EnvoiBon, { etat: 'enregistre' }>): void {

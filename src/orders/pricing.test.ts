@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { priceKey, storedPrices } from '../products/priceWriter';
 import type { Product, ProductPackaging } from '../products/productRecord';
 import { addArticle, appliquerLigneModifiee, type Cart, type Pricing, setQuantity } from './cart';
 import {
@@ -37,6 +38,14 @@ test.each<[string, ProductPackaging | null, object | null, [number, number, stri
   );
   const { unitPrice, discount, resolved } = prixEffectif(P1, packaging, 'K', prices);
   expect([unitPrice, discount, resolved.source]).toEqual(expected);
+});
+
+test('of two records for one tariff the product form changes the one that an order takes', () => {
+  const price = (id: string, salePrice: number) => ({ id, productId: 'P1', categoryId: 'TG', salePrice, discount: 0 });
+  const rows = [price('PCP1', 900), price('PCP2', 950)];
+  const changed = storedPrices(rows).get(priceKey({ productId: 'P1', categoryId: 'TG' }));
+  expect(changed?.id).toBe('PCP2');
+  expect(prixParCategorie(rows, []).product.get('P1:TG')).toBe(changed);
 });
 
 test('the label of a discount', () => {

@@ -3,7 +3,7 @@ import type { Press } from '../journal/useGuardedSend';
 import { recordPath } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import { isMissing } from '../link/errors';
-import { platform } from '../link/platform';
+import { mayStillArrive } from '../link/markers';
 import { type Order, orderNumber } from './orderRecord';
 import {
   type BonEnAttente,
@@ -57,7 +57,7 @@ export async function verifierBonEnAttente({
   if (!sent?.empreinte) return { etat: 'aucun' };
   const { id, empreinte } = sent;
   // As of the question: its answer may travel longer than the order that it knows nothing about.
-  const mayArrive = mayStillArrive(sent);
+  const mayArrive = isUnderWay(sent);
   let order: Order | null;
   try {
     order = await lireBon(id);
@@ -79,13 +79,10 @@ export async function verifierBonEnAttente({
 const unanswered = new Map<string, number>();
 const countUnanswered = (id: string, change: 1 | -1) => void unanswered.set(id, (unanswered.get(id) ?? 0) + change);
 
-/** No request lives longer. */
-const REQUEST_LIFE_MS = 100_000;
-
 /** "There is no such order" then proves nothing. Of an earlier run of the application only the clock can tell. */
-function mayStillArrive({ id, creeLe = 0 }: BonEnAttente): boolean {
+function isUnderWay({ id, creeLe = 0 }: BonEnAttente): boolean {
   const sends = unanswered.get(id);
-  return sends === undefined ? Math.abs(platform.now() - creeLe) < REQUEST_LIFE_MS : sends > 0;
+  return sends === undefined ? mayStillArrive(creeLe) : sends > 0;
 }
 
 // ---------- The send ----------

@@ -23,7 +23,7 @@ import { choixTarifsLigne, chosenTariff, readTariffs } from './lineTariffs';
 import { recalculerConsigneEtFrais } from './orderChecks';
 import { buildOrder, createLineIds, depositTotal, orderTotals } from './orderRecord';
 import { prixParCategorie } from './prices';
-import { type References, referencesById } from './references';
+import { damagedList, type References, referencesById } from './references';
 
 const products = PRODUCTS as readonly Product[];
 const product = (id: string) => products.find((candidate) => candidate.id === id)!;
@@ -167,4 +167,13 @@ test('an order is not sent with other amounts than those on the sheet', () => {
   );
   // The sheet has taken the new amounts: the next press sends.
   expect(recalculerConsigneEtFrais({ ...shown, ...both, bottles, zones }).message).toBeNull();
+});
+
+test('an unreadable price holds up the order that needs it, and no other', () => {
+  const cart = order(['P1', 2, 'PP1']);
+  const listWith = (damaged: string) => {
+    const bottles = BOTTLES.map((bottle) => (bottle.id === damaged ? { ...bottle, unitPrice: 'abc' } : bottle));
+    return damagedList(cart, client('C5'), { ...references, bottles: referencesById(bottles) });
+  };
+  expect([listWith('B1'), listWith('B2')]).toEqual(['bottles', undefined]);
 });

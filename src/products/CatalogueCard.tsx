@@ -64,7 +64,7 @@ function productContent(item: CatalogueItem, stock: number | undefined, family: 
         color: tone && COLORS[tone],
         muted: tone === undefined,
       },
-      { label: 'Catégorie', value: family ? <Name>{family}</Name> : 'Sans cat.', muted: !family },
+      { label: 'Catégorie', value: family ? <bdi>{family}</bdi> : 'Sans cat.', muted: !family },
     ],
     reference: item.code || item.id,
     dateTime: timeOf(item),

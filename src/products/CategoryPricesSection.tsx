@@ -11,6 +11,7 @@ import {
   type PriceOwner,
   priceKey,
   sendOwedPrices,
+  storedPrices,
   typedPrices,
   writePrice,
 } from './priceWriter';
@@ -137,7 +138,5 @@ async function readPrices(productId: string): Promise<{ categories: PricingCateg
     readList<PackagingCategoryPrice>('/packaging_category_prices'),
   ]);
   const ofProduct = ofProducts.filter((price) => price.productId === productId);
-  // Of several records for one tariff the first counts: it is set last.
-  const stored = [...ofProduct, ...ofPackagings].reverse().map((price) => [priceKey(price), price] as const);
-  return { categories, stored: new Map(stored) };
+  return { categories, stored: storedPrices([...ofProduct, ...ofPackagings]) };
 }

@@ -1,17 +1,14 @@
-import type { ComponentType, ReactNode } from 'react';
+import type { ComponentType } from 'react';
 import { Name } from '../kit/Num';
 import { RecordEditor } from '../kit/RecordEditor';
 import { type CatalogueItem, KINDS, type Kind, nameOf } from './catalogueKinds';
 import { ProductFormSheet } from './ProductFormSheet';
 import { BottleFormSheet, CrateFormSheet, type RecordFormProps } from './ReturnableFormSheet';
 
-const FORMS: Record<
-  Kind,
-  { Form: ComponentType<RecordFormProps<CatalogueItem>>; title: (name: ReactNode) => ReactNode }
-> = {
-  products: { Form: ProductFormSheet, title: (name) => <>Produit {name}</> },
-  crates: { Form: CrateFormSheet, title: (name) => <>Casier {name}</> },
-  bottles: { Form: BottleFormSheet, title: (name) => <>Bouteille {name}</> },
+const FORMS: Record<Kind, { Form: ComponentType<RecordFormProps<CatalogueItem>>; title: string }> = {
+  products: { Form: ProductFormSheet, title: 'Produit' },
+  crates: { Form: CrateFormSheet, title: 'Casier' },
+  bottles: { Form: BottleFormSheet, title: 'Bouteille' },
 };
 
 interface EditedItemProps extends Omit<RecordFormProps<CatalogueItem>, 'record' | 'reading'> {
@@ -28,7 +25,13 @@ export function EditedItem({ kind, item, ...sheet }: EditedItemProps) {
       collection={kind}
       docType={KINDS[kind].itemType}
       copy={item}
-      title={item && title(<Name>{nameOf(item)}</Name>)}
+      title={
+        item && (
+          <>
+            {title} <Name>{nameOf(item)}</Name>
+          </>
+        )
+      }
       onClose={sheet.onClose}
     >
       {(record, reading) => <Form record={record} reading={reading} {...sheet} />}

@@ -1,3 +1,4 @@
+import type { RecordForm } from '../journal/useRecordForm';
 import { Field } from '../kit/Field';
 import { FormSection } from '../kit/FormSection';
 import { Note, NoteButton } from '../kit/Note';
@@ -15,54 +16,29 @@ export interface ProductChoices {
 }
 
 interface GeneralFieldsProps {
-  entries: ProductEntries;
-  change: (changes: Partial<ProductEntries>) => void;
+  form: RecordForm<ProductEntries>;
   choices: ProductChoices;
   families: ProductFamilies;
   isNew: boolean;
-  /** The keyboard's own "done" saves, too. */
-  save: () => void;
 }
 
 /** The product's own fields. */
-export function GeneralFields({ entries, change, choices, families, isNew, save }: GeneralFieldsProps) {
+export function GeneralFields({ form, choices, families, isNew }: GeneralFieldsProps) {
+  const { entries, change, field } = form;
   const { crates, bottles, suppliers } = choices;
   const margin = marginOf(entries);
-  const price = (name: 'purchasePrice' | 'salePrice') => ({
-    required: true,
-    placeholder: '0',
-    value: entries[name],
-    onChange: (value: number | '') => change({ [name]: value }),
-    onEnter: save,
-  });
   return (
     <>
       <FormSection title="Identité">
-        <Field
-          label="Nom"
-          required
-          placeholder="Nom du produit"
-          autoFocus={isNew}
-          value={entries.name}
-          onChange={(name) => change({ name })}
-          onEnter={save}
-        />
-        <Field
-          label="Code de recherche"
-          kind="capitals"
-          placeholder="ex : ST150, COCA33"
-          value={entries.searchCode}
-          onChange={(searchCode) => change({ searchCode })}
-          onEnter={save}
-        />
+        <Field label="Nom" required placeholder="Nom du produit" autoFocus={isNew} {...field('name')} />
+        <Field label="Code de recherche" kind="capitals" placeholder="ex : ST150, COCA33" {...field('searchCode')} />
         <PickedField
           label="Catégorie"
           required
           placeholder="Choisir une catégorie"
           displayValue={families.labelOf(entries.category)}
           options={categoryOptions(families.rows, entries.category, families.labelOf)}
-          value={entries.category}
-          onChange={(category) => change({ category })}
+          {...field('category')}
         />
         <FamiliesWarning families={families} />
         <PickedField
@@ -71,22 +47,20 @@ export function GeneralFields({ entries, change, choices, families, isNew, save 
           placeholder="Choisir un fournisseur"
           displayValue={entries.supplier}
           options={supplierNameOptions(suppliers)}
-          value={entries.supplier}
-          onChange={(supplier) => change({ supplier })}
+          {...field('supplier')}
         />
       </FormSection>
       <FormSection title="Prix" help={margin && `Marge : ${margin} %`}>
         <div className="field-pair">
-          <NumberField label="Prix d'achat" {...price('purchasePrice')} />
-          <NumberField label="Prix de vente" {...price('salePrice')} />
+          <NumberField label="Prix d'achat" required grouped placeholder="0" {...field('purchasePrice')} />
+          <NumberField label="Prix de vente" required grouped placeholder="0" {...field('salePrice')} />
         </div>
         <Field
           label="Devise"
           kind="capitals"
           placeholder="MGA"
-          value={entries.currency}
+          {...field('currency')}
           onChange={(currency) => change({ currency: currency.toUpperCase().slice(0, 8) })}
-          onEnter={save}
         />
       </FormSection>
       {crates.length + bottles.length > 0 && (
@@ -102,8 +76,7 @@ export function GeneralFields({ entries, change, choices, families, isNew, save 
                 sublabel: capacity ? `Capacité ${capacity}` : undefined,
                 translate: 'sublabel',
               }))}
-              value={entries.saleCrateId}
-              onChange={(saleCrateId) => change({ saleCrateId })}
+              {...field('saleCrateId')}
             />
           )}
           {bottles.length > 0 && (
@@ -112,8 +85,7 @@ export function GeneralFields({ entries, change, choices, families, isNew, save 
               placeholder="Aucune bouteille"
               mayBeEmpty
               options={bottles.map(({ id, designation }) => ({ value: id, label: designation || id }))}
-              value={entries.bottleId}
-              onChange={(bottleId) => change({ bottleId })}
+              {...field('bottleId')}
             />
           )}
         </FormSection>

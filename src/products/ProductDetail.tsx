@@ -4,14 +4,13 @@ import { BandeauReessayer } from '../kit/BandeauReessayer';
 import { IconButton } from '../kit/Button';
 import { toNumber } from '../kit/cents';
 import { DetailSection, InfoRow } from '../kit/DetailSection';
-import { UNREADABLE_ANSWER } from '../kit/erreurLecture';
 import { formatAriary } from '../kit/formats';
 import { useGo } from '../kit/go';
 import { Icon } from '../kit/icons';
 import { Name, Num } from '../kit/Num';
 import { PageHeader } from '../kit/PageHeader';
 import { ReadView } from '../kit/ReadView';
-import { queryCollection, recordPath } from '../kit/reads';
+import { queryCollection, recordOf, recordPath } from '../kit/reads';
 import { type Read, useRead } from '../kit/useRead';
 import { nomEntrepot, useWarehouse } from '../kit/warehouses';
 import { apiRequest } from '../link/apiRequest';
@@ -89,11 +88,7 @@ function ProductPage({ id }: { id: string }) {
   );
 }
 
-async function readProduct(id: string): Promise<Product> {
-  const product = await apiRequest<Product | null>(recordPath('products', id));
-  if (!product) throw new Error(UNREADABLE_ANSWER);
-  return product;
-}
+const readProduct = async (id: string) => recordOf<Product>(await apiRequest(recordPath('products', id)));
 
 function Identity({ product: { name, category, salePrice } }: { product: Product }) {
   const { error, rows, labelOf, reload } = useProductFamilies(Boolean(category));
@@ -111,7 +106,7 @@ function Identity({ product: { name, category, salePrice } }: { product: Product
             </h2>
             {category && (
               <p className="is-soft">
-                <Name>{labelOf(category)}</Name>
+                <bdi>{labelOf(category)}</bdi>
               </p>
             )}
           </div>
@@ -149,7 +144,7 @@ function Stocks({ product, stocks, onRetry }: StocksProps) {
           </p>
         </div>
         <p className="product__quantity">
-          <Quantity>{courant}</Quantity>
+          {stocks.loading ? <Icon name="waiting" /> : <Quantity>{courant}</Quantity>}
           <span className="action__sub">{product.baseUnit || 'unité(s)'}</span>
         </p>
       </section>

@@ -1,21 +1,23 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { NewEntry } from '../journal/storeOnce';
-import { useSheetSave } from '../journal/useSheetSave';
+import { useRecordForm } from '../journal/useRecordForm';
 import { texteErreurLecture } from '../kit/erreurLecture';
 import { editTitle, FormSheet } from '../kit/FormSheet';
 import { TabBar } from '../kit/TabBar';
+import { afficherErreurImpression } from '../kit/toast';
+import { useLatest } from '../kit/useLatest';
 import { type Read, useRead } from '../kit/useRead';
 import { CategoryPricesSection } from './CategoryPricesSection';
 import { GeneralFields, type ProductChoices } from './GeneralFields';
 import { ProductSuppliersSection } from './ProductSuppliersSection';
 import { openPrices } from './priceWriter';
-import { checkProduct, type ProductEntries, productEntries } from './productEntries';
+import { checkProduct, productEntries } from './productEntries';
 import { useProductPackagings, useProductSuppliers } from './productLists';
 import type { Bottle, Crate, Product, ProductPackaging, ProductSupplier, Supplier } from './productRecord';
 import type { RecordFormProps } from './ReturnableFormSheet';
 import { readList } from './readList';
 import { SalePackagingsSection } from './SalePackagingsSection';
-import { checkNameIsFree, openPurchase, saveProduct } from './saveProduct';
+import { checkNameIsFree, openPurchase, openPurchaseInDoubt, saveProduct } from './saveProduct';
 import { useProductFamilies } from './useProductFamilies';
 import { WarehouseThresholdsSection } from './WarehouseThresholdsSection';
 
@@ -49,12 +51,9 @@ type Section = keyof typeof SECTIONS;
 type Tab = 'general' | Section;
 
 /** Creates a product, or corrects one, with all that belongs to it. */
-export function ProductFormSheet({ record: product, reading, onSaved, ...sheet }: RecordFormProps<Product>) {
+export function ProductFormSheet({ record: product, reading, ...sheet }: RecordFormProps<Product>) {
   const { data: choices } = useRead({ of: 'choices', read: readProductChoices });
   const families = useProductFamilies();
-  const [typed, setTyped] = useState<ProductEntries>();
-  const entries = typed ?? productEntries(product);
-  const change = (changes: Partial<ProductEntries>) => setTyped({ ...entries, ...changes });
 
   // A new product stays in the form, so that its packages and prices can follow.
   const [createdId, setCreatedId] = useState<string>();
@@ -65,26 +64,41 @@ export function ProductFormSheet({ record: product, reading, onSaved, ...sheet }
   useEffect(openPrices, []);
 
   const entry = useRef<NewEntry>({});
-  const guard = useSheetSave({ typed, ...sheet, failure: "Erreur lors de l'enregistrement" });
-  const save = () => {
-    const refusal = checkProduct(entries);
-    if (refusal) return guard.showAlert(refusal);
-    const check = () => checkNameIsFree(entries.name, product?.id ?? entry.current.id);
-    guard.save(async (goOn) => {
+  const form = useRecordForm({
+    ...sheet,
+    opening: productEntries(product),
+    check: checkProduct,
+    checkStored: ({ name }) => checkNameIsFree(name, product?.id ?? entry.current.id),
+    async save(entries, goOn) {
       const saved = await saveProduct(entries, product, entry.current);
-      if (product) return onSaved(saved);
+      if (product) return saved;
       goOn();
-      const reason = await openPurchase(saved.id, goOn).then(() => undefined, texteErreurLecture);
+      // An earlier press has opened the purchase, and that may have been changed since.
+      const reason =
+        saved.id === createdId
+          ? undefined
+          : await openPurchase(saved.id, goOn).then(() => undefined, texteErreurLecture);
       goOn();
-      onSaved(saved);
-      // The next "Créer" makes another product.
-      entry.current = {};
+      sheet.onSaved(saved);
+      // The next "Créer" makes another product, unless this one was corrected meanwhile.
+      if (latestTyped.current === form.typed) entry.current = {};
       setCreatedId(saved.id);
       setTab('packaging');
       if (reason) throw new Error(msgPurchaseNotOpened(reason));
       return false;
-    }, check);
-  };
+    },
+    onDoubt() {
+      const { id: sentId } = entry.current;
+      if (sentId && sentId !== createdId) {
+        openPurchaseInDoubt(sentId).catch((error) =>
+          afficherErreurImpression(msgPurchaseNotOpened(texteErreurLecture(error))),
+        );
+      }
+      sheet.onDoubt();
+    },
+    failure: "Erreur lors de l'enregistrement",
+  });
+  const latestTyped = useLatest(form.typed);
 
   const badges: Partial<Record<Section, number>> = {
     packaging: packagings.data?.length,
@@ -95,9 +109,8 @@ export function ProductFormSheet({ record: product, reading, onSaved, ...sheet }
       title={product ? editTitle(product.name) : 'Nouveau produit'}
       initialHeightPct={92}
       scrollRef={body}
-      guard={guard}
+      form={form}
       action={product ? 'Enregistrer' : 'Créer'}
-      onSave={save}
       reading={reading || !choices}
       header={
         <TabBar<Tab>
@@ -107,7 +120,7 @@ export function ProductFormSheet({ record: product, reading, onSaved, ...sheet }
             ...Object.entries(SECTIONS).map(([section, { label }]) => ({
               value: section as Section,
               label,
-              badge: badges[section as Section],
+              badge: badges[section as Section] || undefined,
               closedBy: id ? undefined : "Enregistre d'abord le produit",
             })),
           ]}
@@ -118,16 +131,9 @@ export function ProductFormSheet({ record: product, reading, onSaved, ...sheet }
     >
       <div className="product-form" onPointerDownCapture={onTouch}>
         {tab === 'general' || !id ? (
-          <GeneralFields
-            entries={entries}
-            change={change}
-            choices={choices ?? NO_CHOICES}
-            families={families}
-            isNew={!product}
-            save={save}
-          />
+          <GeneralFields form={form} choices={choices ?? NO_CHOICES} families={families} isNew={!product} />
         ) : (
-          SECTIONS[tab].show({ id, packagings, links, salePrice: Number(entries.salePrice) })
+          SECTIONS[tab].show({ id, packagings, links, salePrice: Number(form.entries.salePrice) })
         )}
       </div>
     </FormSheet>

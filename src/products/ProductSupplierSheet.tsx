@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useSheetSave } from '../journal/useSheetSave';
+import { useRecordForm } from '../journal/useRecordForm';
 import { Field } from '../kit/Field';
 import { FormSheet } from '../kit/FormSheet';
 import { NumberField } from '../kit/NumberField';
@@ -13,7 +13,7 @@ import { PurchasePackagings } from './PurchasePackagings';
 import type { Crate, ProductSupplier, Supplier, SupplierPackaging } from './productRecord';
 import { readList } from './readList';
 import { type LinkSends, saveSupplierLink } from './saveSupplierLink';
-import { checkLink, type LinkEntries, linkEntries } from './supplierLink';
+import { checkLink, linkEntries } from './supplierLink';
 
 interface ProductSupplierSheetProps {
   productId: string;
@@ -27,11 +27,6 @@ interface ProductSupplierSheetProps {
   onDoubt: () => void;
 }
 
-interface Draft {
-  entries?: LinkEntries;
-  packagings?: SupplierPackaging[];
-}
-
 /** From whom a product is bought, at which price, and in which packages. */
 export function ProductSupplierSheet({ productId, ps, suppliers, existingItems, ...sheet }: ProductSupplierSheetProps) {
   const { data: health } = useRead({ of: 'health', read: readHealth });
@@ -39,37 +34,29 @@ export function ProductSupplierSheet({ productId, ps, suppliers, existingItems, 
   const stored = useRead({ of: ps?.id ?? '', known: ps ? undefined : [], read: () => readPackagings(ps?.id) });
   const sansEtoile = serveurSansColisDefaut(health);
 
-  const [typed, setTyped] = useState<Draft>({});
-  const entries = typed.entries ?? linkEntries(ps);
-  // Without the stored ones, none is written.
-  const packagings = typed.packagings ?? stored.data ?? [];
-  const change = (changes: Partial<LinkEntries>) => setTyped({ ...typed, entries: { ...entries, ...changes } });
   const [sends] = useState<LinkSends>({ link: {}, packagings: new Map() });
-  const guard = useSheetSave({ typed, ...sheet, timeoutText: 'Délai dépassé', failure: 'Erreur' });
-
-  const save = () => {
-    const refusal = checkLink(entries, packagings);
-    if (refusal) return guard.showAlert(refusal);
-    const listed = new Set(packagings.map(({ id }) => id));
-    const removedIds = (stored.data ?? []).flatMap(({ id }) => (listed.has(id) ? [] : id));
-    const link = { productId, link: ps, entries, links: existingItems };
-    guard.save(async (goOn) =>
-      sheet.onSaved(await saveSupplierLink({ ...link, packagings, removedIds, storesStars: !sansEtoile, sends }, goOn)),
-    );
-  };
-  const number = (name: 'purchasePrice' | 'discount') => ({
-    value: entries[name],
-    onChange: (value: number | '') => change({ [name]: value }),
-    onEnter: save,
+  const form = useRecordForm({
+    ...sheet,
+    // Without the stored packages, none is written.
+    opening: { ...linkEntries(ps), packagings: stored.data ?? [] },
+    check: (entries) => checkLink(entries, entries.packagings),
+    save({ packagings, ...entries }, goOn) {
+      const listed = new Set(packagings.map(({ id }) => id));
+      const removedIds = (stored.data ?? []).flatMap(({ id }) => (listed.has(id) ? [] : id));
+      const link = { productId, link: ps, entries, links: existingItems };
+      return saveSupplierLink({ ...link, packagings, removedIds, storesStars: !sansEtoile, sends }, goOn);
+    },
+    timeoutText: 'Délai dépassé',
+    failure: 'Erreur',
   });
+  const { entries, change, field } = form;
 
   return (
     <FormSheet
       title={ps ? 'Modifier fournisseur' : 'Lier un fournisseur'}
       initialHeightPct={70}
-      guard={guard}
+      form={form}
       action={ps ? 'Enregistrer' : 'Ajouter'}
-      onSave={save}
     >
       <PickedField
         label="Fournisseur"
@@ -77,35 +64,26 @@ export function ProductSupplierSheet({ productId, ps, suppliers, existingItems, 
         leadingIcon="suppliers"
         placeholder="Choisir"
         options={suppliers.map(({ id, name }) => ({ value: id, label: name }))}
-        value={entries.supplierId}
-        onChange={(supplierId) => change({ supplierId })}
+        {...field('supplierId')}
       />
       <div className="field-pair">
-        <NumberField label="Prix d'achat" required placeholder="0" {...number('purchasePrice')} />
-        <NumberField label="Remise (%)" placeholder="0" {...number('discount')} />
+        <NumberField label="Prix d'achat" required grouped placeholder="0" {...field('purchasePrice')} />
+        <NumberField label="Remise (%)" placeholder="0" {...field('discount')} />
       </div>
-      <Field
-        label="Référence fournisseur"
-        kind="code"
-        placeholder="ex : SKU-12345"
-        value={entries.reference}
-        onChange={(reference) => change({ reference })}
-        onEnter={save}
-      />
+      <Field label="Référence fournisseur" kind="code" placeholder="ex : SKU-12345" {...field('reference')} />
       <ToggleField
         icon={entries.isDefault ? 'default' : 'not-default'}
         label="Fournisseur par défaut"
         text={entries.isDefault ? 'Oui' : 'Non'}
-        value={entries.isDefault}
-        onChange={(isDefault) => change({ isDefault })}
+        {...field('isDefault')}
       />
       <SectionRead read={stored}>
         {() => (
           <PurchasePackagings
-            packagings={packagings}
+            packagings={entries.packagings}
             crates={crates}
             sansEtoile={sansEtoile}
-            onChange={(changed) => setTyped({ ...typed, packagings: changed })}
+            onChange={(packagings) => change({ packagings })}
           />
         )}
       </SectionRead>

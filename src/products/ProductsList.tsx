@@ -33,7 +33,8 @@ export function ProductsList() {
   const { warehouseId, currentWarehouseName, changeWarehouse } = useWarehouse();
   const { lists, stocks, refresh, ...catalogue } = useCatalogue(warehouseId);
   const families = useProductFamilies();
-  const [kind, setKind] = useSessionState<Kind>('products.tab', 'products');
+  const [storedKind, setKind] = useSessionState<Kind>('products.tab', 'products');
+  const kind = TABS.includes(storedKind) ? storedKind : 'products';
   const [search, setSearch] = useSearchState('products');
   const [showsArchived, setShowsArchived] = useState(false);
   const [sheet, setSheet] = useState<OpenSheet>();
@@ -119,7 +120,9 @@ export function ProductsList() {
           }
         </ReadView>
       </PullToRefresh>
-      {!showsArchived && can(rights.create) && <RoundButton label={add} onClick={() => setSheet({ name: 'form' })} />}
+      {data && !showsArchived && can(rights.create) && (
+        <RoundButton label={add} onClick={() => setSheet({ name: 'form' })} />
+      )}
 
       {sheet?.name === 'actions' && (
         <ItemActions

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { NewEntry } from '../journal/storeOnce';
-import { useSheetSave } from '../journal/useSheetSave';
+import { useRecordForm } from '../journal/useRecordForm';
 import { Field } from '../kit/Field';
 import { FormSection } from '../kit/FormSection';
 import { editTitle, FormSheet } from '../kit/FormSheet';
@@ -64,35 +64,26 @@ const SHEETS = {
 /** Creates a crate or a bottle, or corrects one. */
 function ReturnableFormSheet({ kind, record, reading, ...sheet }: RecordFormProps<Crate> & { kind: ReturnableKind }) {
   const texts = SHEETS[kind];
-  const [typed, setTyped] = useState<ReturnableEntries>();
-  const entries = typed ?? returnableEntries(record);
-  const change = (changes: Partial<ReturnableEntries>) => setTyped({ ...entries, ...changes });
   const [entry] = useState<NewEntry>({});
-  const guard = useSheetSave({ typed, ...sheet, timeoutText: texts.timeoutText, failure: texts.failure });
-
-  const save = () => {
-    const refusal = checkReturnable(kind, entries);
-    if (refusal) return guard.showAlert(refusal);
-    guard.save(async () => sheet.onSaved(await saveReturnable(kind, entries, record, entry)));
-  };
-  const text = (name: 'designation' | 'abbreviation' | 'currency' | 'description') => ({
-    value: entries[name],
-    onChange: (value: string) => change({ [name]: value }),
-    onEnter: save,
+  const form = useRecordForm({
+    ...sheet,
+    opening: returnableEntries(record),
+    check: (entries) => checkReturnable(kind, entries),
+    save: (entries) => saveReturnable(kind, entries, record, entry),
+    timeoutText: texts.timeoutText,
+    failure: texts.failure,
   });
-  const number = (name: 'capacity' | 'unitPrice' | 'weight') => ({
-    value: entries[name],
-    onChange: (value: number | '') => change({ [name]: value }),
-    onEnter: save,
-  });
-  const price = <NumberField label="Prix unitaire" placeholder="0" allowNegative={false} {...number('unitPrice')} />;
-  const weight = <NumberField label="Poids (g)" placeholder="0" decimals={0} {...number('weight')} />;
+  const { entries, change, field } = form;
+  const price = (
+    <NumberField label="Prix unitaire" grouped placeholder="0" allowNegative={false} {...field('unitPrice')} />
+  );
+  const weight = <NumberField label="Poids (g)" placeholder="0" decimals={0} {...field('weight')} />;
   const currency = (
     <Field
       label="Devise"
       kind="capitals"
       placeholder={kind === 'crate' ? 'MGA' : undefined}
-      {...text('currency')}
+      {...field('currency')}
       onChange={(value) => change({ currency: value.toUpperCase().slice(0, 8) })}
     />
   );
@@ -101,19 +92,18 @@ function ReturnableFormSheet({ kind, record, reading, ...sheet }: RecordFormProp
     <FormSheet
       title={record ? editTitle(record.designation) : texts.newTitle}
       initialHeightPct={texts.heightPct}
-      guard={guard}
+      form={form}
       action={record ? 'Enregistrer' : 'Créer'}
-      onSave={save}
       reading={reading}
     >
       <FormSection title="Identité">
-        <Field label="Désignation" required placeholder={texts.example} autoFocus={!record} {...text('designation')} />
+        <Field label="Désignation" required placeholder={texts.example} autoFocus={!record} {...field('designation')} />
         {kind === 'crate' && (
           <Field
             label="Abréviation (≤ 10 car.)"
             placeholder="C33"
             maxLength={ABBREVIATION_LENGTH}
-            {...text('abbreviation')}
+            {...field('abbreviation')}
           />
         )}
         <PickedField
@@ -133,7 +123,7 @@ function ReturnableFormSheet({ kind, record, reading, ...sheet }: RecordFormProp
         {kind === 'crate' ? (
           <>
             <div className="field-pair">
-              <NumberField label="Capacité" required placeholder="12" decimals={0} {...number('capacity')} />
+              <NumberField label="Capacité" required placeholder="12" decimals={0} {...field('capacity')} />
               {weight}
             </div>
             <div className="field-pair">
@@ -150,7 +140,7 @@ function ReturnableFormSheet({ kind, record, reading, ...sheet }: RecordFormProp
             {currency}
           </>
         )}
-        <Field label="Description" lines={2} placeholder={texts.notes} {...text('description')} />
+        <Field label="Description" lines={2} placeholder={texts.notes} {...field('description')} />
       </FormSection>
     </FormSheet>
   );

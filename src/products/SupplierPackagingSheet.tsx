@@ -1,16 +1,10 @@
-import { useState } from 'react';
+import { useRecordForm } from '../journal/useRecordForm';
 import { Field } from '../kit/Field';
 import { FormSheet } from '../kit/FormSheet';
 import { NumberField } from '../kit/NumberField';
 import { PickedField } from '../kit/PickedField';
 import type { Crate, SupplierPackaging } from './productRecord';
-import {
-  checkSupplierPackaging,
-  editedPackaging,
-  isStoredPackaging,
-  type SupplierPackagingEntries,
-  supplierPackagingEntries,
-} from './supplierLink';
+import { checkSupplierPackaging, editedPackaging, isStoredPackaging, supplierPackagingEntries } from './supplierLink';
 
 interface SupplierPackagingSheetProps {
   /** None for a new one. */
@@ -24,52 +18,42 @@ interface SupplierPackagingSheetProps {
 }
 
 /** One package of a supplier, for the list of his link. */
-export function SupplierPackagingSheet({ pkg, crates, sansEtoile = false, ...sheet }: SupplierPackagingSheetProps) {
-  const [entries, setEntries] = useState(() => supplierPackagingEntries(pkg));
-  const change = (changes: Partial<SupplierPackagingEntries>) => setEntries({ ...entries, ...changes });
-  const [alert, setAlert] = useState<string>();
-
-  const save = () => {
-    const refusal = checkSupplierPackaging(entries);
-    if (refusal) return setAlert(refusal);
-    sheet.onSave(editedPackaging(entries, pkg));
-    sheet.onClose();
-  };
-  const number = (name: 'unitsPerPackage' | 'purchasePrice' | 'discount' | 'minPurchaseQty') => ({
-    value: entries[name],
-    onChange: (value: number | '') => change({ [name]: value }),
-    onEnter: save,
+export function SupplierPackagingSheet({
+  pkg,
+  crates,
+  sansEtoile = false,
+  onSave,
+  onClose,
+}: SupplierPackagingSheetProps) {
+  const form = useRecordForm({
+    onClose,
+    opening: supplierPackagingEntries(pkg),
+    check: checkSupplierPackaging,
+    save: async (entries) => editedPackaging(entries, pkg),
+    onSaved: onSave,
   });
+  const { field } = form;
   const isStored = pkg !== undefined && isStoredPackaging(pkg);
 
   return (
     <FormSheet
       title={isStored ? 'Modifier conditionnement' : 'Nouveau conditionnement'}
       initialHeightPct={75}
-      guard={{ busy: false, alert, close: sheet.onClose }}
+      form={form}
       action={isStored ? 'Enregistrer' : 'Ajouter'}
-      onSave={save}
     >
-      <Field
-        label="Libellé"
-        required
-        placeholder="ex : Carton 24, Pack 12"
-        autoFocus
-        value={entries.label}
-        onChange={(label) => change({ label })}
-        onEnter={save}
-      />
+      <Field label="Libellé" required placeholder="ex : Carton 24, Pack 12" autoFocus {...field('label')} />
       <div className="field-pair">
-        <NumberField label="Unités / colis" required decimals={0} placeholder="6" {...number('unitsPerPackage')} />
-        <NumberField label="Prix d'achat" required placeholder="0" {...number('purchasePrice')} />
+        <NumberField label="Unités / colis" required decimals={0} placeholder="6" {...field('unitsPerPackage')} />
+        <NumberField label="Prix d'achat" required grouped placeholder="0" {...field('purchasePrice')} />
       </div>
-      <NumberField label="Remise (%)" placeholder="0" {...number('discount')} />
+      <NumberField label="Remise (%)" placeholder="0" {...field('discount')} />
       {!sansEtoile && (
         <NumberField
           label="Achat minimum (en colis)"
           decimals={0}
           placeholder="Vide = pas de minimum"
-          {...number('minPurchaseQty')}
+          {...field('minPurchaseQty')}
         />
       )}
       {crates.length > 0 && (
@@ -78,8 +62,7 @@ export function SupplierPackagingSheet({ pkg, crates, sansEtoile = false, ...she
           placeholder="Aucun"
           mayBeEmpty
           options={crates.map(({ id, designation }) => ({ value: id, label: designation || id }))}
-          value={entries.purchaseCrateId}
-          onChange={(purchaseCrateId) => change({ purchaseCrateId })}
+          {...field('purchaseCrateId')}
         />
       )}
     </FormSheet>

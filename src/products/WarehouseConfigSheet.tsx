@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useSheetSave } from '../journal/useSheetSave';
+import { useRecordForm } from '../journal/useRecordForm';
 import { FormSection } from '../kit/FormSection';
 import { FormSheet } from '../kit/FormSheet';
 import { Note } from '../kit/Note';
@@ -38,34 +38,25 @@ export function WarehouseConfigSheet({
   serveurAncien,
   ...sheet
 }: WarehouseConfigSheetProps) {
-  const [settings, setSettings] = useState({
-    minStock: existingStock?.minStock ?? ('' as const),
-    maxStock: existingStock?.maxStock ?? ('' as const),
-    forPurchase: isYes(existingAssign?.forPurchase),
-    forSale: isYes(existingAssign?.forSale),
-  });
-  const change = (changes: Partial<typeof settings>) => setSettings({ ...settings, ...changes });
   const [sends] = useState<SettingsSends>({ stock: {}, switches: {} });
-  const guard = useSheetSave({ typed: settings, ...sheet, timeoutText: 'Délai dépassé', failure: 'Erreur' });
-
-  const save = () => {
-    const [minStock, maxStock] = [Number(settings.minStock), Number(settings.maxStock)];
-    const refusal = checkThresholds(minStock, maxStock);
-    if (refusal) return guard.showAlert(refusal);
-    guard.save(async (goOn) => {
-      const place = { productId, warehouseId: warehouse.id };
-      await saveWarehouseSettings({ ...settings, minStock, maxStock }, place, sends, goOn);
-      sheet.onSaved();
-    });
-  };
-  const threshold = (name: 'minStock' | 'maxStock') => ({
-    value: settings[name],
-    onChange: (value: number | '') => change({ [name]: value }),
-    decimals: 0,
-    allowNegative: false,
-    placeholder: '0',
-    onEnter: save,
+  const form = useRecordForm({
+    ...sheet,
+    opening: {
+      minStock: existingStock?.minStock ?? ('' as const),
+      maxStock: existingStock?.maxStock ?? ('' as const),
+      forPurchase: isYes(existingAssign?.forPurchase),
+      forSale: isYes(existingAssign?.forSale),
+    },
+    check: ({ minStock, maxStock }) => checkThresholds(Number(minStock), Number(maxStock)),
+    save({ minStock, maxStock, ...switches }, goOn) {
+      const settings = { ...switches, minStock: Number(minStock), maxStock: Number(maxStock) };
+      return saveWarehouseSettings(settings, { productId, warehouseId: warehouse.id }, sends, goOn);
+    },
+    timeoutText: 'Délai dépassé',
+    failure: 'Erreur',
   });
+  const { field } = form;
+  const threshold = { decimals: 0, allowNegative: false, placeholder: '0' };
 
   return (
     <FormSheet
@@ -75,9 +66,8 @@ export function WarehouseConfigSheet({
         </>
       }
       initialHeightPct={70}
-      guard={guard}
+      form={form}
       action="Enregistrer"
-      onSave={save}
     >
       <p>
         Stock actuel :{' '}
@@ -86,26 +76,16 @@ export function WarehouseConfigSheet({
         </strong>
       </p>
       <div className="field-pair">
-        <NumberField label="Stock minimum" {...threshold('minStock')} />
-        <NumberField label="Stock maximum" {...threshold('maxStock')} />
+        <NumberField label="Stock minimum" {...threshold} {...field('minStock')} />
+        <NumberField label="Stock maximum" {...threshold} {...field('maxStock')} />
       </div>
       <FormSection title="Disponible pour">
         <div>
-          <ToggleField
-            icon="order"
-            label="Achats"
-            value={settings.forPurchase}
-            onChange={(forPurchase) => change({ forPurchase })}
-          />
-          <ToggleField
-            icon="price"
-            label="Ventes (POS)"
-            value={settings.forSale}
-            onChange={(forSale) => change({ forSale })}
-          />
+          <ToggleField icon="order" label="Achats" {...field('forPurchase')} />
+          <ToggleField icon="price" label="Ventes (POS)" {...field('forSale')} />
         </div>
         {serveurAncien && <Note tone="warning" text={MSG_OLD_PURCHASES} />}
-        {isPurchaseClosed(settings.forPurchase, warehouse, serveurAncien) && (
+        {isPurchaseClosed(form.entries.forPurchase, warehouse, serveurAncien) && (
           <Note text="Achat fermé pour cet entrepôt : cet article n’est pas proposé dans ses bons de commande. Touchez « Achats » pour l’ouvrir." />
         )}
       </FormSection>

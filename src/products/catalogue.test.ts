@@ -108,7 +108,7 @@ test('a list of families without one in use is a failed read', () => {
   expect(() => checkFamilies({})).toThrow('réponse inattendue du serveur (liste attendue)');
   const unusable = [{ value: 'Beer', deletedAt: '2026-05-01' }, { value: '  ' }, null];
   expect(() => checkFamilies(unusable)).toThrow('le serveur a renvoyé une liste vide');
-  expect(checkFamilies([...unusable, { value: 'Beer' }])).toHaveLength(4);
+  expect(checkFamilies([...unusable, { value: 'Beer' }])).toHaveLength(3);
 });
 
 test('packages on sale, and the default one among them', () => {

@@ -1,4 +1,5 @@
 /** Product families: a product keeps the key of its family, and pages show the label. */
+import { listOf } from '../kit/reads';
 import { remembered } from '../kit/remembered';
 
 export interface ProductFamily {
@@ -90,9 +91,8 @@ export function trierFamilles(rows: readonly ProductFamily[]): ProductFamily[] {
 
 /** The answer of the server computer, which always has at least one family in use. */
 export function checkFamilies(answer: unknown): ProductFamily[] {
-  if (!Array.isArray(answer)) throw new Error('réponse inattendue du serveur (liste attendue)');
-  const rows: ProductFamily[] = answer;
-  if (!rows.some((row) => trim(row?.value) && !row.deletedAt)) throw new Error('le serveur a renvoyé une liste vide');
+  const rows = listOf<ProductFamily>(answer, 'réponse inattendue du serveur (liste attendue)');
+  if (!rows.some((row) => trim(row.value) && !row.deletedAt)) throw new Error('le serveur a renvoyé une liste vide');
   return rows;
 }
 

@@ -104,9 +104,16 @@ export const typedPrices = createScreenState<TypedPrices>({ typed: new Map(), fa
 export const priceKey = (owner: PriceOwner): string =>
   `${'productId' in owner ? owner.productId : owner.packagingId} ${owner.categoryId}`;
 
+/** Of several records for one tariff the last counts, as it does in an order. */
+export const storedPrices = <Row extends PriceOwner>(rows: readonly Row[]): ReadonlyMap<string, Row> =>
+  new Map(rows.map((row) => [priceKey(row), row]));
+
+/** One opening of the product form. */
+type Opening = object;
+
 /** They outlive their section: a price on its way may be changed again when the tab is opened anew. */
-const writers = new Map<string, Writer>();
-let isFormOpen = false;
+const writers = new Map<string, { writer: Writer; opening: Opening | undefined }>();
+let openForm: Opening | undefined;
 
 /** `storedId`: of the price record as it was read; none when there is none yet. */
 export function writePrice(
@@ -118,17 +125,14 @@ export function writePrice(
   const key = priceKey(owner);
   const { typed } = typedPrices.read();
   typedPrices.change({ typed: new Map(typed).set(key, { ...typed.get(key), [field]: value }) });
-  let writer = writers.get(key);
-  if (!writer) {
-    writer = createPriceWriter(owner, storedId, (failure) => onWriterEnd(key, failure));
-    writers.set(key, writer);
-  }
+  const writer = writers.get(key)?.writer ?? createPriceWriter(owner, storedId, (failure) => onWriterEnd(key, failure));
+  writers.set(key, { writer, opening: openForm });
   writer.write({ [field]: Number(value) });
 }
 
 function onWriterEnd(key: string, failure: unknown): void {
-  if (isFormOpen) {
-    const isOwing = [...writers.values()].some((writer) => !writer.isIdle());
+  if (openForm && writers.get(key)?.opening === openForm) {
+    const isOwing = [...writers.values()].some(({ writer, opening }) => opening === openForm && !writer.isIdle());
     if (failure !== undefined || !isOwing) typedPrices.change({ failure });
     return;
   }
@@ -138,11 +142,11 @@ function onWriterEnd(key: string, failure: unknown): void {
   forget(key);
 }
 
-export const sendOwedPrices = (): void => writers.forEach((writer) => void writer.send());
+export const sendOwedPrices = (): void => writers.forEach(({ writer }) => void writer.send());
 
 /** Before the prices are read: what is stored comes from there, and only what is on its way stays on top. */
 export function forgetStoredPrices(): void {
-  for (const [key, writer] of [...writers]) if (writer.isIdle()) forget(key);
+  for (const [key, { writer }] of [...writers]) if (writer.isIdle()) forget(key);
 }
 
 function forget(key: string): void {
@@ -154,9 +158,9 @@ function forget(key: string): void {
 
 /** The product form is open until the result is called. What is owed then goes out once more. */
 export function openPrices(): () => void {
-  isFormOpen = true;
+  openForm = {};
   return () => {
-    isFormOpen = false;
+    openForm = undefined;
     typedPrices.change({ failure: undefined });
     forgetStoredPrices();
     sendOwedPrices();

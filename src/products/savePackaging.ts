@@ -1,6 +1,6 @@
 import { saveRecord } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
-import type { GoOn } from '../journal/useSheetSave';
+import type { GoOn } from '../journal/useRecordForm';
 import { recordPath } from '../kit/reads';
 import { isTrue } from '../kit/recordValues';
 import { apiRequest } from '../link/apiRequest';

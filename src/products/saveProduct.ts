@@ -1,8 +1,9 @@
+import { NothingSent } from '../journal/record';
 import { saveRecord } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
-import type { GoOn } from '../journal/useSheetSave';
+import type { GoOn } from '../journal/useRecordForm';
 import { texteErreurLecture } from '../kit/erreurLecture';
-import { readHealth } from '../kit/reads';
+import { readHealth, recordPath } from '../kit/reads';
 import type { Warehouse } from '../kit/warehouses';
 import { apiRequest } from '../link/apiRequest';
 import { entrepotsMarchandise, etatRepriseAchats } from './colisAchatParDefaut';
@@ -16,7 +17,7 @@ const UNREADABLE = 'réponse illisible';
 /** Fails when another product has this name, or when nobody can tell. */
 export async function checkNameIsFree(name: string, ownId: string | undefined): Promise<void> {
   const products = await readList<Product>('/products', UNREADABLE).catch((error) => {
-    throw new Error(
+    throw new NothingSent(
       `Vérification du nom impossible (${texteErreurLecture(error)}) : rien n'a été enregistré. Réessayez avec une connexion stable.`,
     );
   });
@@ -40,6 +41,12 @@ export async function saveProduct(
     start: { actualStock: 0, forecastStock: 0 },
   });
   return savedProduct(id, fields, product);
+}
+
+/** The answer to its creation was lost, and the sheet is closed: if the product is there, it can be bought like others. */
+export async function openPurchaseInDoubt(productId: string): Promise<void> {
+  const isStored = await apiRequest(recordPath('products', productId)).then(Boolean, () => false);
+  if (isStored) await openPurchase(productId, () => {});
 }
 
 /** Lets a new product be bought for every warehouse that holds goods: otherwise no purchase order would offer it. */

@@ -1,8 +1,9 @@
 import { saveRecord, timeNow } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
-import type { GoOn } from '../journal/useSheetSave';
+import type { GoOn } from '../journal/useRecordForm';
 import { texteErreurLecture } from '../kit/erreurLecture';
 import { recordPath } from '../kit/reads';
+import { recordsOf } from '../kit/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import { isMissing } from '../link/errors';
 import { achatMinimum, estColisDefaut } from './colisAchatParDefaut';
@@ -70,23 +71,21 @@ async function saveLink(save: SupplierLinkSave, now: string, goOn: GoOn): Promis
     });
   const id = await store().catch(async (error) => {
     // The two may have been linked before: the server computer keeps one record of them for good.
-    const earlier = link ? undefined : await findLink(productId, entries.supplierId);
+    const earlier = link || sends.link.isStored ? undefined : await findLink(productId, entries.supplierId);
     if (!earlier) throw error;
     goOn();
     const body = { ...fields, deletedAt: null, updatedAt: now };
     await apiRequest(recordPath('product_suppliers', earlier.id), { method: 'PATCH', body });
-    // The next press corrects it, as one that was sent before.
-    Object.assign(sends.link, { id: earlier.id, sends: 1 });
+    // Its reference was not typed here: what the form leaves empty stays.
+    Object.assign(sends.link, { id: earlier.id, sends: 0, isStored: true });
     return earlier.id;
   });
   return { ...link, ...fields, id, productId };
 }
 
 async function findLink(productId: string, supplierId: string): Promise<ProductSupplier | undefined> {
-  const all = await apiRequest<ProductSupplier[]>('/product_suppliers?includeDeleted=true').catch(() => []);
-  return Array.isArray(all)
-    ? all.find((link) => link.productId === productId && link.supplierId === supplierId)
-    : undefined;
+  const all = await apiRequest('/product_suppliers?includeDeleted=true').catch(() => []);
+  return recordsOf<ProductSupplier>(all).find((link) => link.productId === productId && link.supplierId === supplierId);
 }
 
 /** With those that an earlier press has sent, and that were taken out since. */

@@ -1,6 +1,6 @@
 import { saveRecord, timeNow } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
-import type { GoOn } from '../journal/useSheetSave';
+import type { GoOn } from '../journal/useRecordForm';
 import { texteErreurLecture } from '../kit/erreurLecture';
 import { queryCollection } from '../kit/reads';
 import { nouvelIdPrefixe, type ProductWarehouse, type WarehouseStockRow } from './productRecord';

@@ -33,7 +33,13 @@ export const OfflinePaymentCard = memo(function OfflinePaymentCard({ rec, idx, o
         restOf(rec),
         { label: 'Montant', value: amount(rec.amount), emphasis: true },
       ]}
-      reference={[PAYMENT_METHODS[method]?.full ?? method, reference].filter(Boolean).join(' · ')}
+      reference={
+        <>
+          {PAYMENT_METHODS[method]?.full ?? method}
+          {reference && ' · '}
+          {reference && <Name>{reference}</Name>}
+        </>
+      }
       dateTime={formatDateHeure(collectedAt)}
       statusColor={COLORS[tone === 'danger' ? 'brand' : tone]}
       animationDelay={idx * 25}

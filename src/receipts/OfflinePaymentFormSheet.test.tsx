@@ -43,7 +43,7 @@ test('two taps keep one receipt, and a failed save is repeated under its id', as
   expect(document.body.textContent).toContain('Annuaire clients vide');
   expect(main().disabled).toBe(true);
   await type('Montant reçu (Ar)', '12500');
-  expect(main().textContent).toBe('Encaisser 12 500 Ar');
+  expect(main().textContent).toBe('Encaisser 12 500\u00a0Ar');
 
   phone.database.fate = (operation) => ({ fails: operation === 'write' });
   await act(async () => main().click());

@@ -3,11 +3,11 @@ import { messageErreurEcriture } from '../journal/delivery';
 import { useEcriture } from '../journal/useEcriture';
 import { type Press, useGuardedSend } from '../journal/useGuardedSend';
 import { AmountInput } from '../kit/AmountInput';
-import { formatMontant } from '../kit/amount';
 import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
 import { toNumber } from '../kit/cents';
 import { Field } from '../kit/Field';
+import { formatAriaryCentimes } from '../kit/formats';
 import { vibrate } from '../kit/gestures';
 import { Note } from '../kit/Note';
 import { Name } from '../kit/Num';
@@ -95,6 +95,7 @@ function Entry({ onClose, editing, presetClient, onSaved }: Omit<OfflinePaymentF
       title={editing ? "Modifier l'encaissement" : 'Encaisser (hors ligne)'}
       initialHeightPct={85}
       alerte={guard.alert}
+      alerteEntiere
       footer={
         <Button
           look="main"
@@ -106,7 +107,7 @@ function Entry({ onClose, editing, presetClient, onSaved }: Omit<OfflinePaymentF
             })
           }
         >
-          {editing ? 'Enregistrer les modifications' : `Encaisser ${formatMontant(toNumber(amount))} Ar`}
+          {editing ? 'Enregistrer les modifications' : `Encaisser ${formatAriaryCentimes(toNumber(amount))}`}
         </Button>
       }
     >

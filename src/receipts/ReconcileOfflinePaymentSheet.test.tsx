@@ -32,7 +32,7 @@ function Page() {
 }
 
 const after = (ms: number) => act(() => phone.advance(ms));
-const text = () => document.body.textContent?.replace(/[\u202f\u2060]/g, (c) => (c === '\u202f' ? ' ' : '')) ?? '';
+const text = () => document.body.textContent?.replace(/[\u202f\u00a0]/g, ' ').replace(/\u2060/g, '') ?? '';
 const tap = (name: string) =>
   act(async () => {
     const button = [...document.querySelectorAll('button')].find(({ textContent }) => textContent?.startsWith(name));

@@ -11,12 +11,20 @@ import { readCompany, readHealth } from '../kit/reads';
 import { useScreenState } from '../kit/screenState';
 import { useLatest } from '../kit/useLatest';
 import { useRead } from '../kit/useRead';
+import { age, platform } from '../link/platform';
 import { currentUser } from '../link/session';
 import { fixerSeuilPetitsRestes } from '../slips/restesArrondi';
 import { TreasuryField } from '../treasury/TreasuryField';
 import { caissesUtilisables, choisirCaisseParDefaut } from '../treasury/usableTreasuries';
 import { useTreasuries } from '../treasury/useTreasuries';
-import { getSendingReconciliation, type OfflinePayment, resteARapprocher } from './offlinePayment';
+import { LATE_ARRIVAL_MS } from './lateSends';
+import {
+  getSendingReconciliation,
+  type OfflinePayment,
+  partsDeTentative,
+  type ReconciliationAttempt,
+  resteARapprocher,
+} from './offlinePayment';
 import { ReconciliationAmounts } from './ReconciliationAmounts';
 import { ReconciliationResume } from './ReconciliationResume';
 import { ReconciliationSlips } from './ReconciliationSlips';
@@ -29,6 +37,7 @@ import {
   overpaidAlert,
   type Turn,
 } from './reconciliationSession';
+import { minutesAvantAbandon } from './resumeReconciliation';
 
 export interface ReconcileOfflinePaymentSheetProps {
   open: boolean;
@@ -150,7 +159,7 @@ function Reconciliation({ record, onClose, onDone }: SheetProps) {
         {subject}
         <ReconciliationResume
           attempt={sending}
-          mayAbandon={state.failedResumes > 0}
+          mayAbandon={state.failedResumes > 0 || isLongOver(sending)}
           busy={busy}
           onAbandon={() => press(session.abandon, { timeoutMs: null })}
         >
@@ -216,6 +225,11 @@ function Reconciliation({ record, onClose, onDone }: SheetProps) {
     </BottomSheet>
   );
 }
+
+/** Nothing of it is on its way any more: it can be given up, also where a resume hangs instead of failing. */
+const isLongOver = (attempt: ReconciliationAttempt): boolean =>
+  age(Date.parse(attempt.reconciledAt)) > LATE_ARRIVAL_MS &&
+  minutesAvantAbandon(attempt, partsDeTentative(attempt), platform.now()) === 0;
 
 function Subject({ record, online }: { record: OfflinePayment; online: boolean }) {
   return (

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Button, SmallButton } from '../kit/Button';
 import { Note } from '../kit/Note';
 import type { ReconciliationAttempt } from './offlinePayment';
@@ -23,6 +23,10 @@ export function ReconciliationResume({ attempt, mayAbandon, busy, onAbandon, chi
     // Whatever came of it, the question is answered.
     if (!busy) setAsked(false);
   }
+  const question = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (isAsked) question.current?.scrollIntoView({ block: 'end' });
+  }, [isAsked]);
   return (
     <>
       <Note
@@ -37,7 +41,7 @@ export function ReconciliationResume({ attempt, mayAbandon, busy, onAbandon, chi
         </SmallButton>
       )}
       {isAsked && (
-        <div className="reconcile__abandon">
+        <div ref={question} className="reconcile__abandon">
           <Note
             tone="error"
             role="status"

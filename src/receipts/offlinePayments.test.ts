@@ -46,6 +46,7 @@ test.each<[string, Partial<OfflinePayment>, Partial<OfflinePayment>, object]>([
   ['another amount', {}, { amount: 10 }, { ok: false, raison: 'doublon' }],
   ['another customer', {}, { clientId: 'C2' }, { ok: false, raison: 'doublon' }],
   ['the next user’s', {}, { collectedByUserId: 'hery' }, { ok: false, raison: 'doublon' }],
+  ['one of this morning', { collectedAt: '2027-01-04T07:50:00.000Z' }, {}, { ok: false, raison: 'doublon' }],
   ['one settled since', { status: 'reconciled', reconciledAmount: 50_000 }, {}, { ok: false, raison: 'doublon' }],
 ])('a receipt under an id that is there: %s', (_, stored, added, outcome) => {
   writeOfflinePayments([receipt('A', stored)]);

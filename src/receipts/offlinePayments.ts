@@ -30,11 +30,14 @@ export function addOfflinePayment(receipt: OfflinePayment): AddOutcome {
   return writeOfflinePayments([...receipts, receipt]) ? { ok: true } : { ok: false, raison: 'plein' };
 }
 
+const REPETITION_MAX_MS = 600_000;
+
 /**
- * The same entry saved again. Its id outlives a save that died, for the next user too: what another collected, or what has
- * been settled since, is other money.
+ * The same entry saved again. Its id outlives a save that died, for the next user too: what another collected, what was
+ * collected longer ago, or what has been settled since, is other money.
  */
 const isRepetition = (known: OfflinePayment, receipt: OfflinePayment) =>
+  Math.abs(platform.now() - Date.parse(known.collectedAt)) < REPETITION_MAX_MS &&
   known.clientId === receipt.clientId &&
   roundToCent(toNumber(known.amount)) === roundToCent(toNumber(receipt.amount)) &&
   known.collectedByUserId === receipt.collectedByUserId &&

@@ -42,7 +42,7 @@ async function page(...receipts: OfflinePayment[]) {
   };
 }
 
-const plain = (text: string): string => text.replace(/\u202f/g, ' ').replace(/\u2060/g, '');
+const plain = (text: string): string => text.replace(/[\u202f\u00a0]/g, ' ').replace(/\u2060/g, '');
 
 /** 30 060 Ar, of which 30 000 went into T1. */
 const withRemainder = (id: string, fields: Partial<OfflinePayment> = {}) =>
@@ -102,7 +102,7 @@ describe('a small remainder', () => {
       .collection('treasury_receipts')
       .insert({ id: 'R9', treasuryId: 'T1', closedAt: '2027-01-04T18:00:00.000Z' });
     await settle();
-    expect(asked[0]?.confirmLabel).toBe('Classer 60 Ar');
+    expect(plain(asked[0]?.confirmLabel ?? '')).toBe('Classer 60 Ar');
     expect(lines()).toEqual(['Petits restes classés « compté à la clôture » : 1, 60 Ar — aucun mouvement de caisse.']);
     expect(first()).toMatchObject({ status: 'reconciled', resteClasse: { montant: 60 } });
     expect(business.records('treasury_movements').some(({ id }) => id === 'ARR-OFP_1')).toBe(false);

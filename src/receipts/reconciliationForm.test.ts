@@ -38,7 +38,7 @@ function state(amount: number, slip: CandidateSlip, changes: Partial<Reconciliat
   };
 }
 
-const read = (text = '') => text.replace(/\u202f/g, ' ');
+const read = (text = '') => text.replace(/[\u202f\u00a0]/g, ' ');
 const button = (given: ReconciliationFormState) => {
   const { label, enabled } = reconciliationForm(given).button;
   return read(label) + (enabled ? '' : ' (off)');
@@ -114,9 +114,9 @@ describe('a small gap between slip and receipt', () => {
   test('is explained, and an excess can go to another slip', () => {
     const { settlement } = reconciliationForm(state(10_040, owing(6_000, 4_000), { hasOtherSlip: true }));
     expect(settlement).toMatchObject({ nuAmount: 6_040, embAmount: 4_000, roundNu: -40, roundEmb: 0 });
-    expect(settlement?.rounding).toEqual({ label: "Gain d'arrondi", value: '+40 Ar' });
+    expect(settlement?.rounding).toEqual({ label: "Gain d'arrondi", value: '+40\u00a0Ar' });
     expect(read(settlement?.explanation)).toContain('Solde dû 10 000 Ar → encaissé 10 040 Ar. Le bordereau BRD-1');
-    expect(settlement?.hint).toContain('l’excédent de 40 Ar');
+    expect(read(settlement?.hint)).toContain('l’excédent de 40 Ar');
   });
 
   test('whole receipt, whole slip: what is paid and rounded is what each part owes', () => {

@@ -68,7 +68,7 @@ async function collector(amount = 60_000, clientId = 'C1') {
   return { ...started, stored, open, paid };
 }
 
-const plain = (text = ''): string => text.replace(/\u202f/g, ' ').replace(/\u2060/g, '');
+const plain = (text = ''): string => text.replace(/[\u202f\u00a0]/g, ' ').replace(/\u2060/g, '');
 
 test('a receipt is settled on two slips, by payments that tell where they come from', async () => {
   const { business, open, paid, stored } = await collector(150_000);

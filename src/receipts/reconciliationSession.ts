@@ -274,8 +274,10 @@ export function openReconciliation(receipt: OfflinePayment, onDone: () => void) 
     /** Gives the interrupted attempt up, when nothing of it is recorded nor can be. */
     abandon: (turn: Turn) =>
       press(turn, MSG_OFFLINE_ABANDON, async () => {
-        const { watched } = screen.read();
-        const outcome = await deciderAbandon(receiptId, watched ?? '');
+        const stored = getOfflinePayment(receiptId);
+        const attempt = stored && getSendingReconciliation(stored);
+        if (!attempt) return null;
+        const outcome = await deciderAbandon(receiptId, attempt.sessionId);
         switch (outcome.issue) {
           case 'refusee':
             throw new Error(outcome.message);

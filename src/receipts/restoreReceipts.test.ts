@@ -177,6 +177,14 @@ describe('local storage and its copy at the start', () => {
       ...{ outcome: 'restaure', kept: [7, list('C')], copied: [7, list('C')] },
     },
     {
+      ...{ name: 'an older copy of a list that is gone', local: [9, ''], copy: { seq: 7, json: list('C') } },
+      ...{ outcome: 'restaure', kept: [7, list('C')], copied: [7, list('C')] },
+    },
+    {
+      ...{ name: 'a number too big to count on', local: [2 ** 60, list('L')], copy: { seq: 2 ** 60, json: list('L') } },
+      ...{ outcome: 'sansCopie', kept: [1, list('L')], copied: [1, list('L')] },
+    },
+    {
       ...{ name: 'a newer copy', local: [7, list('L')], copy: { seq: 9, json: list('C') } },
       ...{ outcome: 'restaure', kept: [9, list('C')], copied: [9, list('C')] },
     },
@@ -203,6 +211,16 @@ describe('local storage and its copy at the start', () => {
     app = await startApplication();
     if (kept?.[1].startsWith('[')) expect(ids()).toContain('N');
   });
+});
+
+test('a receipt that is saved while the copy of a lost list is being read joins that list', async () => {
+  await save('A');
+  await save('B');
+  phone.local.delete(LIST);
+  phone.database.fate = slowRead;
+  app = await startApplication();
+  expect(await save('C')).toBeNull();
+  expect(ids()).toEqual(['C', 'A', 'B']);
 });
 
 test('several lists in a row are copied once, and a slow copy is safe when it has come', async () => {

@@ -1,17 +1,17 @@
+import { magasinDurable } from '../link/durableCopy';
+import type { CopieDurable } from '../link/durableDatabase';
 import { platform } from '../link/platform';
 import {
   confirmCopy,
   continueFrom,
   copyList,
   lastSequenceNumber,
-  magasinDurable,
   planifierCopieDurable,
   RECEIPTS_KEY,
   readCopyFirst,
   storedSequenceNumber,
   storeSequenceNumber,
 } from './durableCopy';
-import type { CopieDurable } from './durableDatabase';
 import { isOfflinePaymentIntact, type OfflinePayment } from './offlinePayment';
 import { parseReceipts, quarantine, receiptsText, writeOfflinePayments } from './receiptList';
 
@@ -54,7 +54,9 @@ function bringTogether(copy: CopieDurable | null, atStart: Start): RestoreOutcom
   const number = storedSequenceNumber();
   const wasWritten = lastSequenceNumber() !== atStart.number;
 
-  const isNewer = copy !== null && (copy.seq > number || (copy.seq === number && !isReadable));
+  // An emptied list is a text too: without one, local storage has lost it.
+  const isLost = !(wasWritten ? atStart.text : text);
+  const isNewer = copy !== null && (isLost || copy.seq > number || (copy.seq === number && !isReadable));
   if (isNewer && wasWritten) return merge(text, copy, atStart);
   if (copy) confirmCopy(copy.seq);
   if (isNewer) return replace(text, copy);

@@ -1,7 +1,7 @@
 import { erreurPeutEtreEnregistree, messageErreurEcriture } from '../journal/delivery';
 import { findOut, readStored, textOf } from '../journal/verifierEnregistrement';
 import { sameAmount } from '../kit/cents';
-import { readCompany, readHealth } from '../kit/reads';
+import { listOf, readCompany, readHealth } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import type { ErreurApi } from '../link/errors';
 import { cleDepuisTexte } from '../link/keys';
@@ -54,7 +54,7 @@ const operate = <T>(operation: string, body: object, idempotencyKey?: string): P
 // ---------- Before ----------
 
 export async function chargerContextePetitsRestes(): Promise<SmallRemainderContext> {
-  const treasuries = findOut(() => apiRequest<unknown>('/treasuries'));
+  const treasuries = findOut(async () => listOf<Treasury>(await apiRequest('/treasuries')));
   const [company, health, caisses] = await Promise.all([readCompany(), readHealth(), treasuries]);
   const reglage = company && reglageArrondiEffectif(lireReglageArrondi(company), health);
   if (reglage) fixerSeuilPetitsRestes(reglage);
@@ -62,7 +62,7 @@ export async function chargerContextePetitsRestes(): Promise<SmallRemainderConte
     reglage,
     capacite: serveurAccepteArrondi(health),
     classement: serveurClasseRestesComptes(health),
-    caisses: Array.isArray(caisses) ? (caisses as Treasury[]) : null,
+    caisses,
   };
 }
 

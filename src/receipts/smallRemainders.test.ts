@@ -41,7 +41,7 @@ const counted = { resteCompte: { montant: 60, vuLe: '' } };
 const rounding = { id: 'R', montant: 60, treasuryId: 'T2', commenceLe: '' };
 
 /** Amounts in sentences have narrow spaces. */
-const read = (texts: readonly string[]) => texts.map((text) => text.replace(/\u202f/g, ' '));
+const read = (texts: readonly string[]) => texts.map((text) => text.replace(/[\u202f\u00a0]/g, ' '));
 
 test.each<[string, OfflinePayment, 'small' | 'counted' | 'none', number?]>([
   ['60 below 100', settled('A'), 'small'],
@@ -174,7 +174,7 @@ test('the report groups refusals by their reason', () => {
     result('incertain'),
     result('compte'),
   ]);
-  expect(report.map(({ cle, texte, alerte }) => `${cle}${alerte ? '!' : ''} ${texte.slice(0, 45)}`)).toEqual([
+  expect(read(report.map(({ cle, texte, alerte }) => `${cle}${alerte ? '!' : ''} ${texte.slice(0, 45)}`))).toEqual([
     'faits Petits restes soldés : 1, 60 Ar en gain d’arr',
     'refus-1! Petits restes non soldés : 2, 120 Ar :',
     'refus-1-0! Caisse fermée.',
@@ -188,5 +188,5 @@ test('the report groups refusals by their reason', () => {
     ...['classes', 'classe-refus-1', 'classe-refus-1-0'],
   ]);
   const [one] = bilanReverification({ faits: [result('fait')], absents: [] });
-  expect(one?.texte).toBe('Petit reste soldé : 60 Ar (Soa), gain d’arrondi.');
+  expect(one?.texte).toBe('Petit reste soldé : 60\u00a0Ar (Soa), gain d’arrondi.');
 });

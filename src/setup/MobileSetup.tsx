@@ -3,6 +3,7 @@ import { Button, IconButton } from '../kit/Button';
 import { FieldFrame } from '../kit/Field';
 import { formatTyped } from '../kit/formatTyped';
 import { ripple } from '../kit/gestures';
+import { BACK } from '../kit/homonyms';
 import { Icon, type IconName } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Code } from '../kit/Num';
@@ -96,7 +97,7 @@ export function MobileSetup({ onConfigured }: { onConfigured: () => void }) {
 function SetupHeader({ step, onBack }: { step: Step; onBack?: () => void }) {
   return (
     <header className="welcome setup__header">
-      {onBack && <IconButton icon="back" label="Retour" className="setup__back" onClick={onBack} />}
+      {onBack && <IconButton icon="back" label={BACK} className="setup__back" onClick={onBack} />}
       <h1 className="setup__name">
         <Logo className="setup__logo" />
         ZUVI Mobile

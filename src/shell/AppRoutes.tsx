@@ -1,10 +1,8 @@
 import { Navigate, Route, Routes } from 'react-router';
-import { safely } from '../link/safely';
 import { pageParDefaut } from './navigation';
 import { PAGES, type PageProps } from './pages';
 import { RouteGuard } from './RouteGuard';
 import { can } from './rights';
-import { chooseScreen } from './rootScreen';
 
 /** The page of the current path. Any path without a page leads to the user's default page. */
 export function AppRoutes({ onLogout }: PageProps) {
@@ -25,12 +23,4 @@ export function AppRoutes({ onLogout }: PageProps) {
       <Route path="*" element={<Navigate to={pageParDefaut(can)} replace />} />
     </Routes>
   );
-}
-
-/** Before the first drawing: led there by the route above, the router would draw the application twice. */
-export function openDefaultPage(): void {
-  safely(() => {
-    const withoutPath = /^(#\/?)?$/.test(location.hash);
-    if (withoutPath && chooseScreen() === 'pages') history.replaceState(history.state, '', `#${pageParDefaut(can)}`);
-  });
 }

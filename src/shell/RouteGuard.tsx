@@ -2,6 +2,7 @@ import { Fragment, type ReactNode } from 'react';
 import { useLocation } from 'react-router';
 import { EmptyState } from '../kit/EmptyState';
 import { useGo } from '../kit/go';
+import { BACK } from '../kit/homonyms';
 import { pageParDefaut, routeAutorisee } from './navigation';
 import { can } from './rights';
 
@@ -25,7 +26,7 @@ export function RouteGuard({ chemin, children }: { chemin: string; children: Rea
       icon="lock"
       title="Vous n’avez pas accès à cette page"
       message="Votre compte n’a pas ce droit. Demandez à l’administrateur de vous le donner, ou revenez à la page précédente."
-      action={{ label: 'Retour', onClick: goBack }}
+      action={{ label: BACK, onClick: goBack }}
     />
   );
 }

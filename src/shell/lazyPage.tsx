@@ -11,7 +11,7 @@ type LoadResult<P> = { Page: ComponentType<P> } | { failure: unknown };
  */
 export function lazyPage<P extends object>(
   importer: () => Promise<ComponentType<P>>,
-  Waiting: ComponentType = IndicateurChargement,
+  Waiting: ComponentType<P> = IndicateurChargement,
 ): ComponentType<P> {
   let loaded: LoadResult<P> | undefined;
   const load = (): Promise<LoadResult<P>> =>
@@ -28,7 +28,7 @@ export function lazyPage<P extends object>(
     const [loading] = useState(() => (result ? undefined : load()));
     useEffect(() => void loading?.then(setResult), [loading]);
 
-    if (!result) return <Waiting />;
+    if (!result) return <Waiting {...props} />;
     if ('failure' in result) throw result.failure;
     return <result.Page {...props} />;
   };

@@ -4,24 +4,24 @@ import type { Stop } from '../link/platform';
 import { attacherTraductionPage, reinitialiserTraductionDom } from '../translation/page';
 import { waitAtMost } from './waitAtMost';
 
-export interface Screen {
-  /** Brings back what the phone keeps outside the web view's own storage. The first screen waits for it. */
-  restore?: () => Promise<unknown>;
-  /** Draws the first screen; called once. The result takes it away. */
-  show: () => Stop;
-}
+/** Gets the interface ready. The result draws the first screen, and is called once; what that gives takes it away. */
+export type LoadInterface = () => Promise<() => Stop>;
 
 const RESTORE_MAX_MS = 3000;
 const CATALOGUE_MAX_MS = 1500;
 
-/** From the loaded code to the first screen, in the user's language when its catalogue is there in time. */
-export function startScreen({ restore, show }: Screen): Stop {
+/**
+ * From the loaded code to the first screen, in the user's language when its catalogue is there in time. `restoring` brings
+ * back what the phone keeps outside the web view's own storage: the first screen waits for it.
+ */
+export function startScreen(load: LoadInterface, restoring: Promise<unknown>): Stop {
+  const loading = load();
   const language = langueInitiale();
   attacherTraductionPage();
   const catalogue = language === 'fr' ? undefined : appliquerLangue(language);
   const stops = [reinitialiserTraductionDom, watchHistory()];
   let stopped = false;
-  void firstScreenReady(restore?.(), catalogue).then(() => {
+  void Promise.all([loading, firstScreenReady(restoring, catalogue)]).then(([show]) => {
     if (!stopped) stops.push(show());
   });
   return () => {

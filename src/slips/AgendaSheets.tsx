@@ -10,7 +10,7 @@ import { tapFeedback, vibrate } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Name, Num } from '../kit/Num';
 import { SearchField } from '../kit/SearchField';
-import { correspondRecherche, normaliserRecherche } from '../kit/search';
+import { searchIn } from '../kit/search';
 import type { AgendaCommands } from './AgendaSlipCard';
 import { NO_ZONE } from './recoveryAgenda';
 import { SlipSubject } from './SlipSubject';
@@ -34,8 +34,7 @@ const SEARCHED_FROM = 9;
 export function ZoneFilterSheet({ zones, slipCountsByZone, selected, onChange, onClose }: ZoneFilterSheetProps) {
   const [chosen, setChosen] = useState([...selected]);
   const [search, setSearch] = useState('');
-  const query = normaliserRecherche(search.trim());
-  const listed = zones.filter(({ name }) => correspondRecherche(name, query));
+  const listed = searchIn(zones, search, ({ name }) => [name]);
   const row = (id: string, name: ReactNode, isQuiet = false) => (
     <ZoneCheckRow
       key={id}
@@ -87,7 +86,9 @@ export function ZoneFilterSheet({ zones, slipCountsByZone, selected, onChange, o
       <div>
         {(slipCountsByZone.get(NO_ZONE) ?? 0) > 0 && row(NO_ZONE, 'Sans zone', true)}
         {listed.map(({ id, name }) => row(String(id), <Name>{name}</Name>))}
-        {listed.length === 0 && query && <p className="picker__none">{`Aucune zone trouvée pour "${search}"`}</p>}
+        {listed.length === 0 && search.trim() && (
+          <p className="picker__none">{`Aucune zone trouvée pour "${search}"`}</p>
+        )}
       </div>
     </BottomSheet>
   );

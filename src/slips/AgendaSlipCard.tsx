@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { SmallButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
+import { exceeds, toNumber } from '../kit/cents';
 import { COLORS, type Tone } from '../kit/colors';
 import { formatAriary } from '../kit/formats';
 import { ripple, vibrate } from '../kit/gestures';
@@ -41,11 +42,12 @@ export const AgendaSlipCard = memo(function AgendaSlipCard({
 }: AgendaSlipCardProps) {
   const { id, number, date, status, clientName, totalAmount = 0, nuBalance = 0, embBalance = 0 } = slip;
   const { open, pay, reschedule, choose } = commands;
-  const onPay = pay && (() => pay(slip));
+  const owes = status === 'validated' && (nuBalance > 0 || embBalance > 0);
+  const isDue = owes && exceeds(toNumber(nuBalance) + toNumber(embBalance), 0);
+  const onPay = isDue && pay ? () => pay(slip) : undefined;
   const onReschedule = reschedule && (() => reschedule(slip));
   const swipe = { onRight: onPay, onLeft: onReschedule, onLongPress: () => choose(slip) };
   const { uncovered, touch, isTap } = useCardSwipe(swipe);
-  const owes = status === 'validated' && (nuBalance > 0 || embBalance > 0);
   const wasMoved = Boolean(slip.rescheduledRecoveryDate) && slip.rescheduledRecoveryDate !== slip.recoveryDate;
   return (
     <article className="agenda-card">
@@ -72,7 +74,7 @@ export const AgendaSlipCard = memo(function AgendaSlipCard({
           >
             {clientName ? <Name>{String(clientName)}</Name> : 'Sans client'}
           </button>
-          <b className="num">{formatAriary(totalAmount)}</b>
+          <b className={totalAmount < 0 ? 'num is-success' : 'num'}>{formatAriary(totalAmount)}</b>
         </div>
         <div className="agenda-card__line agenda-card__meta">
           <span>

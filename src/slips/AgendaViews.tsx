@@ -5,7 +5,7 @@ import { EmptyState } from '../kit/EmptyState';
 import { formatAriary } from '../kit/formats';
 import { ripple, tapFeedback, vibrate } from '../kit/gestures';
 import { Icon } from '../kit/icons';
-import { LongList } from '../kit/LongList';
+import { type ListPlace, LongList } from '../kit/LongList';
 import { Num } from '../kit/Num';
 import { type AgendaCommands, AgendaSlipCard, Part } from './AgendaSlipCard';
 import type { DueInfo } from './dueDates';
@@ -40,14 +40,22 @@ interface AgendaCalendarProps extends ViewProps {
   findSlips: () => Slips;
   dueOf: DueOf;
   today: Date;
+  /** Earlier days, and what stands above them, are a pull away. */
+  opensAtToday: boolean;
 }
 
 /** The slips by the day on which they fall due, around a day that the user moves. */
-export function AgendaCalendar({ findSlips, filters, commands, dueOf, today }: AgendaCalendarProps) {
+export function AgendaCalendar({ findSlips, filters, commands, dueOf, today, opensAtToday }: AgendaCalendarProps) {
   const [anchor, setAnchor] = useState(today);
   const { days, undated } = useMemo(() => agendaCalendar(findSlips(), dueOf, anchor), [findSlips, dueOf, anchor]);
   const rows = useMemo(() => days.flatMap((day) => [day, ...day.slips]), [days]);
   const [firstUndated] = undated;
+  // Who moves to another day keeps the arrows in sight.
+  const opensAtDay = opensAtToday && isSameLocalDay(anchor, today);
+  const place = useMemo((): ListPlace => {
+    const isDue = (row: (typeof rows)[number]) => 'slips' in row && row.date >= today;
+    return { read: () => (opensAtDay ? Math.max(rows.findIndex(isDue), 0) : 0), write() {} };
+  }, [rows, opensAtDay, today]);
   return (
     <>
       <DayChoice anchor={anchor} today={today} onChange={setAnchor} />
@@ -59,7 +67,7 @@ export function AgendaCalendar({ findSlips, filters, commands, dueOf, today }: A
           message="Aucun recouvrement prévu sur les jours sélectionnés. Utilisez les flèches ou la date pour explorer une autre période."
         />
       ) : (
-        <LongList items={rows} of={`${filters} ${localDayKey(anchor)}`} heightPx={CARD_PX}>
+        <LongList items={rows} of={`${filters} ${localDayKey(anchor)}`} heightPx={CARD_PX} place={place}>
           {(row) =>
             'slips' in row ? (
               <DayHead key={localDayKey(row.date)} day={row} isToday={isSameLocalDay(row.date, today)} />

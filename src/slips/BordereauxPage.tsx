@@ -1,4 +1,4 @@
-import { type ComponentType, useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react';
+import { type ComponentType, type ReactNode, useCallback, useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { IconButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
@@ -34,10 +34,13 @@ import { useSearchInUse } from './useSearchInUse';
 import './BordereauxPage.css';
 
 /** Until the second view is there. */
-export const AgendaSkeleton = () => (
-  <div className="scroll">
-    <ListSkeleton rows={6} />
-  </div>
+export const AgendaSkeleton = ({ children }: Pick<AgendaProps, 'children'>) => (
+  <>
+    {children}
+    <div className="scroll">
+      <ListSkeleton rows={6} />
+    </div>
+  </>
 );
 
 export interface AgendaProps {
@@ -46,6 +49,8 @@ export interface AgendaProps {
   refreshing: boolean;
   /** Reads the slips again; the page does so by itself when the link comes back. */
   refreshNow: () => void;
+  /** The tabs of the amounts. */
+  children: ReactNode;
 }
 
 interface BordereauxPageProps {
@@ -108,6 +113,13 @@ function SlipList({ Agenda }: BordereauxPageProps) {
   const search = useSearchInUse();
   const go = useGo();
   const open = useCallback((id: string) => go(recordPath('bordereaux', id)), [go]);
+  const amountTabs = !search.inUse && (
+    <AmountTabs
+      value={view.amountFilter}
+      badges={isAgenda ? {} : slips.countByAmount}
+      onChange={(amountFilter) => filter({ amountFilter })}
+    />
+  );
 
   return (
     <main className="page" onFocus={search.onFocus} onBlur={search.onBlur}>
@@ -148,24 +160,18 @@ function SlipList({ Agenda }: BordereauxPageProps) {
         }
       />
       <WarehouseBar name={currentWarehouseName} onChange={changeWarehouse} />
-      {!search.inUse && (
-        <>
-          {!isAgenda && (
-            <StatusFilters
-              value={view.statusFilter}
-              counts={ready ? slips.countByStatus : undefined}
-              onChange={(statusFilter) => filter({ statusFilter, amountFilter: 'all' })}
-            />
-          )}
-          <AmountTabs
-            value={view.amountFilter}
-            badges={isAgenda ? {} : slips.countByAmount}
-            onChange={(amountFilter) => filter({ amountFilter })}
-          />
-        </>
+      {!isAgenda && !search.inUse && (
+        <StatusFilters
+          value={view.statusFilter}
+          counts={ready ? slips.countByStatus : undefined}
+          onChange={(statusFilter) => filter({ statusFilter, amountFilter: 'all' })}
+        />
       )}
+      {!isAgenda && amountTabs}
       {isAgenda ? (
-        <AgendaView amountFilter={view.amountFilter} refreshing={refreshing} refreshNow={reload} />
+        <AgendaView amountFilter={view.amountFilter} refreshing={refreshing} refreshNow={reload}>
+          {amountTabs}
+        </AgendaView>
       ) : (
         <PullToRefresh onRefresh={refresh} className={content === 'rows' ? 'list slips' : 'slips--message'}>
           {ready && <RefreshState {...slips} refreshing={refreshing} onRetry={reload} />}

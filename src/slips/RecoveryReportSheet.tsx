@@ -86,17 +86,19 @@ export function RecoveryReportSheet({
         <p className="report__line">
           <span>
             {'Caisse : '}
-            {myCashTreasury ? <Name>{myCashTreasury.name}</Name> : '— aucune —'}
+            {myCashTreasury ? <Name>{myCashTreasury.name}</Name> : <span>— aucune —</span>}
           </span>
           <span>
             {'Taux : '}
-            <Num>{rate === undefined ? '—' : `${rate} %`}</Num>
+            <Num>{loading || rate === undefined ? '—' : `${rate} %`}</Num>
           </span>
         </p>
-        <p className="report__line">
-          <span>{clientCount > 1 ? `${clientCount} clients recouvrés` : `${clientCount} client recouvré`}</span>
-          <span>{entriesCount > 1 ? `${entriesCount} encaissements` : `${entriesCount} encaissement`}</span>
-        </p>
+        {!loading && (
+          <p className="report__line">
+            <span>{clientCount > 1 ? `${clientCount} clients recouvrés` : `${clientCount} client recouvré`}</span>
+            <span>{entriesCount > 1 ? `${entriesCount} encaissements` : `${entriesCount} encaissement`}</span>
+          </p>
+        )}
       </div>
       <CollectionList
         title="Encaissé par mode"

@@ -34,6 +34,6 @@ interface AmountTabsProps {
 }
 
 export function AmountTabs({ badges, ...choice }: AmountTabsProps) {
-  const options = AMOUNT_FILTERS.map((filter) => ({ ...filter, badge: badges[filter.value] }));
+  const options = AMOUNT_FILTERS.map((filter) => ({ ...filter, badge: badges[filter.value] || undefined }));
   return <TabBar label="Montant restant" options={options} {...choice} />;
 }

@@ -1,5 +1,5 @@
 import { memo, type RefObject } from 'react';
-import { CLIENT_STRIPES } from '../kit/colors';
+import { CLIENT_STRIPES, COLORS } from '../kit/colors';
 import { useEntrance } from '../kit/entrance';
 import { formatAriary, formatDateHeure } from '../kit/formats';
 import { ListCard } from '../kit/ListCard';
@@ -45,9 +45,14 @@ export const SlipRow = memo(function SlipRow({
       }
       titleRight={<span className={tone ? `chip chip--${tone}` : 'chip'}>{label}</span>}
       breakdown={[
-        { label: 'NU', value: formatAriary(nuBalance), muted: !owes || nuBalance === 0 },
-        { label: 'Emb', value: formatAriary(embBalance), muted: !owes || embBalance === 0 },
-        { label: 'Somme', value: formatAriary(totalAmount), emphasis: true },
+        { label: 'NU', value: formatAriary(nuBalance), muted: !owes || nuBalance === 0, color: colourOf(nuBalance) },
+        {
+          label: 'Emb',
+          value: formatAriary(embBalance),
+          muted: !owes || embBalance === 0,
+          color: colourOf(embBalance),
+        },
+        { label: 'Somme', value: formatAriary(totalAmount), emphasis: true, color: colourOf(totalAmount) },
       ]}
       reference={String(number || id)}
       dateTime={String(formatDateHeure(date))}
@@ -58,6 +63,9 @@ export const SlipRow = memo(function SlipRow({
     />
   );
 });
+
+/** What the customer has to his credit does not look like a debt. */
+const colourOf = (amount: number) => (amount < 0 ? COLORS.success : undefined);
 
 /** The same name has the same stripe on every phone. */
 export function clientPaletteColour(name: string): string {

@@ -73,7 +73,8 @@ function readIds(value: unknown): readonly string[] {
     const list: unknown = JSON.parse(text);
     if (Array.isArray(list)) return readIds(list);
   } catch {
-    // Ids between commas are no JSON.
+    // Ids between commas are no JSON. What begins as a list is a damaged one.
+    if (/^[[{]/.test(text)) return [];
   }
   return text
     .split(',')

@@ -5,7 +5,7 @@
 
 import type { Client } from '../customers/clientRecord';
 import { sortByName } from '../kit/nameOrder';
-import { recordsOf } from '../kit/recordValues';
+import { recordsOf, withTexts } from '../kit/recordValues';
 import { platform } from '../link/platform';
 import { safely } from '../link/safely';
 import { clientWarehouseIds } from './clientMatching';
@@ -41,7 +41,7 @@ export function saveClientsDirectory(clients: readonly Client[]): void {
 /** The stored customers by name; none when nothing usable is stored. */
 export function readClientsDirectory(): ClientDirectoryEntry[] {
   const stored: Partial<ClientsDirectory> | null = safely(() => JSON.parse(platform.local.read(KEY) ?? 'null'));
-  return sortByName(recordsOf<ClientDirectoryEntry>(stored?.clients), ({ name }) => name);
+  return sortByName(withTexts(recordsOf<ClientDirectoryEntry>(stored?.clients)), ({ name }) => name);
 }
 
 /** The customers offered for a receipt that is entered without connection. */

@@ -127,11 +127,11 @@ test('only a currency without decimals is rounded', () => {
 });
 
 test('the text of the threshold follows the setting read last', () => {
-  expect(msgSeuilArrondi()).toBe('Écart de moins de 100 Ar : soldé tout seul');
+  expect(msgSeuilArrondi()).toBe('Écart de moins de 100\u00a0Ar : soldé tout seul');
   expect(fixerSeuilPetitsRestes({ enabled: true, downBelow: 50, upFrom: 51, seuil: 250 })).toBe(250);
   expect([msgSeuilArrondi(), msgSeuilArrondi(0.5)]).toEqual([
-    'Écart de moins de 250 Ar : soldé tout seul',
-    'Écart de moins de 0,50 Ar : soldé tout seul',
+    'Écart de moins de 250\u00a0Ar : soldé tout seul',
+    'Écart de moins de 0,50\u00a0Ar : soldé tout seul',
   ]);
 });
 

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import type { Client } from '../customers/clientRecord';
 import { nameOrder } from '../kit/nameOrder';
-import { recordPath } from '../kit/reads';
+import { listOf, recordPath } from '../kit/reads';
 import { recordsOf } from '../kit/recordValues';
 import { createScreenState, useScreenState } from '../kit/screenState';
 import { apiRequest } from '../link/apiRequest';
@@ -142,7 +142,7 @@ function publish(changes: Changes): void {
 }
 
 function pollSlips(): void {
-  if (isDue()) startReadIfFree();
+  if (isDue()) readSlipsIfFree();
 }
 
 /** Time for the next read: failures space the reads out, two or more of them fourfold. */
@@ -157,10 +157,11 @@ function isDue(): boolean {
 function surRetourPremierPlan(): void {
   const { luA, perimee } = slipsState();
   const fresh = luA !== null && !perimee && age(luA) < JUST_READ_MS;
-  if (pollingPages > 0 && !fresh) startReadIfFree();
+  if (pollingPages > 0 && !fresh) readSlipsIfFree();
 }
 
-function startReadIfFree(): void {
+/** Unless a read is running already. A hidden page waits until it is looked at. */
+export function readSlipsIfFree(): void {
   if (platform.visible() && !session.running) void startRead();
 }
 
@@ -263,14 +264,11 @@ async function readClients(current: Session): Promise<readonly Client[]> {
 
 /** Every customer of the business. */
 export const lireClientsAvecRelance = (): Promise<readonly Client[]> =>
-  avecRelance(
-    async () => {
-      const clients = await apiRequest('/clients');
-      if (!Array.isArray(clients)) throw new Error('Réponse du serveur inattendue (clients)');
-      return clients;
-    },
-    { relanceApresMs: 8_000, essaisSupplementaires: 1, relancerSurErreur: estErreurReseauOuServeur },
-  );
+  avecRelance(async () => listOf<Client>(await apiRequest('/clients'), 'Réponse du serveur inattendue (clients)'), {
+    relanceApresMs: 8_000,
+    essaisSupplementaires: 1,
+    relancerSurErreur: estErreurReseauOuServeur,
+  });
 
 /** A failure that another try may not meet again. One without a status met no answer. */
 export function estErreurReseauOuServeur(error: unknown): boolean {

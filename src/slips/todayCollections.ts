@@ -1,6 +1,6 @@
 import { roundToCent, toNumber } from '../kit/cents';
 import { toDateKey } from '../kit/days';
-import { isTrue, recordsOf } from '../kit/recordValues';
+import { isTrue, recordsOf, withTexts } from '../kit/recordValues';
 import type { MobileUser } from '../link/session';
 import type { Treasury, TreasuryMovement } from '../treasury/treasuryRecord';
 import { PAYMENT_METHODS, type PaymentMethod } from './slipRecord';
@@ -61,10 +61,9 @@ export const paymentMovements = (movements: unknown, today: string): readonly Tr
 /** `payments`: the latest of the treasury, which say who paid and how. */
 export function collectionEntries(movements: readonly TreasuryMovement[], payments: unknown): TodayCollectionEntry[] {
   const byId = new Map(
-    recordsOf<{ id: string; clientName?: string | null; method?: string | null }>(payments).map((payment) => [
-      payment.id,
-      payment,
-    ]),
+    withTexts(recordsOf<{ id: string; clientName?: string | null; method?: string | null }>(payments)).map(
+      (payment) => [payment.id, payment],
+    ),
   );
   return movements.map(({ documentId, type, amount }) => {
     const payment = byId.get(documentId ?? '');

@@ -29,7 +29,14 @@ export function useAgendaSlips({ zoneIds, search, amountFilter }: AgendaFilter, 
   const all = useMemo(() => {
     const open = sortSlips(validated);
     const dueToday = open.filter((slip) => dueOf(slip).dueDate === today);
-    return { open, dueToday, overdue: sortOverdueSlips(open, dueOf), disputed: sortLitiges(litige) };
+    return {
+      open,
+      dueToday,
+      totalToday: dueTodaySummary(dueToday, dueOf, today).total,
+      overdue: sortOverdueSlips(open, dueOf),
+      // Those of one date keep their places from read to read.
+      disputed: sortLitiges(sortSlips(litige)),
+    };
   }, [validated, litige, dueOf, today]);
 
   return useMemo(() => {
@@ -41,6 +48,8 @@ export function useAgendaSlips({ zoneIds, search, amountFilter }: AgendaFilter, 
     return {
       ...{ store, dueOf },
       dueToday: dueTodaySummary(find(all.dueToday), dueOf, today),
+      /** For the day's report, which no search narrows. */
+      totalToday: all.totalToday,
       /** For the calendar alone, which asks for them. */
       findOpen: () => findOwing(all.open),
       overdue: findOwing(all.overdue),

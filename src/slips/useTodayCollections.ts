@@ -34,7 +34,8 @@ export function useTodayCollections(): TodayCollections {
   const id = treasury?.id ?? '';
   const entries = useRead({ of: id, read: () => readEntries(id), failure: 'Erreur de chargement' });
 
-  const error = treasuries.error ?? entries.error;
+  // A cash box that is known can be read without the list.
+  const error = (treasury ? null : treasuries.error) ?? entries.error;
   const reload = () => Promise.all([treasuries.refresh(), id && entries.refresh()]);
   useReloadOnReconnect(error !== null && !treasuries.relecture && !entries.reading, reload);
   return {

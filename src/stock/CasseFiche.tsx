@@ -2,7 +2,6 @@ import { useState } from 'react';
 import { useParams } from 'react-router';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
-import { UNREADABLE_ANSWER } from '../kit/erreurLecture';
 import { ListSkeleton } from '../kit/ListSkeleton';
 import { Note, NoteButton } from '../kit/Note';
 import { PageHeader } from '../kit/PageHeader';
@@ -10,8 +9,9 @@ import { PullToRefresh } from '../kit/PullToRefresh';
 import { isTrue } from '../kit/recordValues';
 import { useRead } from '../kit/useRead';
 import { BreakageLineCard } from './BreakageLineCard';
+import { readBreakageSheet } from './breakageEntry';
 import { linesText, titreFicheCasse } from './breakageTexts';
-import { type LigneCasse, lireFicheCasse } from './casseApi';
+import type { LigneCasse } from './casseApi';
 import { EditeurCasse } from './EditeurCasse';
 import { EntryOnly } from './EntryOnly';
 import { ReadFailure } from './ReadFailure';
@@ -22,12 +22,6 @@ import { useBreakageCatalogue } from './useBreakageCatalogue';
 export function CasseFiche() {
   const { id = '' } = useParams();
   return <BreakageSheetPage key={id} id={id} />;
-}
-
-async function readBreakageSheet(id: string) {
-  const { fiche, lignes } = (await lireFicheCasse(id)) ?? {};
-  if (!fiche) throw new Error(UNREADABLE_ANSWER);
-  return { fiche, lines: lignes ?? [] };
 }
 
 const NEW_LINE = 'nouvelle';

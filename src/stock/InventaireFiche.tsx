@@ -2,7 +2,6 @@ import { useMemo, useState } from 'react';
 import { useParams } from 'react-router';
 import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
-import { UNREADABLE_ANSWER } from '../kit/erreurLecture';
 import { formatNombre } from '../kit/formats';
 import { ListSkeleton } from '../kit/ListSkeleton';
 import { LongList } from '../kit/LongList';
@@ -43,9 +42,8 @@ interface CountSheet {
 }
 
 async function readCountSheet(id: string): Promise<CountSheet> {
-  const { fiche, lignes, versionLignes } = (await lireFicheInventaire(id)) ?? {};
-  if (!fiche) throw new Error(UNREADABLE_ANSWER);
-  return { fiche, lines: lignes ?? [], version: Number(versionLignes ?? fiche.versionLignes) || 0 };
+  const { fiche, lignes, versionLignes } = await lireFicheInventaire(id);
+  return { fiche, lines: lignes, version: Number(versionLignes ?? fiche.versionLignes) || 0 };
 }
 
 /** The lines with a recorded entry, and with what colleagues have counted meanwhile. */
@@ -134,7 +132,10 @@ function CountSheetPage({ id }: { id: string }) {
         filter={filter}
         onFilter={choose}
       />
-      <PullToRefresh onRefresh={() => !isSending() && read.refresh()} className="list">
+      <PullToRefresh
+        onRefresh={() => !isSending() && read.refresh()}
+        className={fiche && shown.length === 0 ? 'scroll--centre' : 'list'}
+      >
         {read.error !== null ? (
           <ReadFailure read={read} />
         ) : !fiche ? (

@@ -5,8 +5,10 @@ import { Button } from '../kit/Button';
 import { ChoiceField } from '../kit/ChoiceField';
 import type { ConfirmOptions } from '../kit/ConfirmProvider';
 import { useConfirm } from '../kit/ConfirmProvider';
-import { texteErreurLecture, UNREADABLE_ANSWER } from '../kit/erreurLecture';
+import { texteErreurLecture } from '../kit/erreurLecture';
 import { Field } from '../kit/Field';
+import { useLatest } from '../kit/useLatest';
+import { createSheetOnce, type NewSheet } from './createSheetOnce';
 
 export interface NewSheetProps<Sheet> {
   open: boolean;
@@ -14,6 +16,8 @@ export interface NewSheetProps<Sheet> {
   warehouseName: string;
   onClose: () => void;
   onCree: (sheet: Sheet) => void;
+  /** Reads the sheets that there are. */
+  list: () => Promise<readonly Sheet[]>;
   /** A creation that was told as failed may have made its sheet: the list is read again before another one is made. */
   relire: () => unknown;
 }
@@ -29,11 +33,12 @@ interface NewSheetFormProps<Scope extends string, Sheet> extends Omit<NewSheetPr
 }
 
 /** It lives as long as the list behind it: what was chosen, and why a creation failed, is still there when it opens again. */
-export function NewSheetForm<Scope extends string, Sheet>({
+export function NewSheetForm<Scope extends string, Sheet extends NewSheet>({
   open,
   warehouseId,
   onClose,
   onCree,
+  list,
   relire,
   title,
   heightPct,
@@ -45,19 +50,27 @@ export function NewSheetForm<Scope extends string, Sheet>({
   const [scope, setScope] = useState(scopes[0]!.value);
   const [notes, setNotes] = useState('');
   const confirm = useConfirm();
+  const calls = useLatest({ create, list });
+  const [once] = useState(() =>
+    createSheetOnce<Parameters<typeof create>[0], Sheet>({
+      create: (draft) => calls.current.create(draft),
+      list: () => calls.current.list(),
+    }),
+  );
   const guard = useGuardedSend(true, () => {
     onClose();
-    if (guard.alert) relire();
+    if (!guard.alert) return;
+    once.settle();
+    relire();
   });
 
   const submit = async () => {
     if (!(await confirm({ ...confirmation(scope), confirmLabel: 'Créer la fiche' }))) return;
     guard.send(
       async () => {
-        const answer = await create({ warehouseId, scope, notes: notes.trim() || undefined });
-        if (!answer?.fiche) throw new Error(UNREADABLE_ANSWER);
+        const sheet = await once.create({ warehouseId, scope, notes: notes.trim() || undefined });
         setNotes('');
-        onCree(answer.fiche);
+        onCree(sheet);
       },
       // Freed before the answer, the button would make a second sheet.
       { timeoutMs: null, failureText: texteErreurLecture },

@@ -45,7 +45,10 @@ export function SheetsPage<Sheet extends { id: string }>(props: SheetsPageProps<
     <main className="page">
       <PageHeader title={title} subtitle={<Name>{currentWarehouseName}</Name>} />
       {head}
-      <PullToRefresh onRefresh={sheets.refresh} className="list">
+      <PullToRefresh
+        onRefresh={sheets.refresh}
+        className={sheets.error !== null || sheets.data?.length === 0 ? 'scroll--centre' : 'list'}
+      >
         {sheets.error !== null ? (
           <ReadFailure read={sheets} />
         ) : sheets.data === undefined ? (
@@ -57,17 +60,20 @@ export function SheetsPage<Sheet extends { id: string }>(props: SheetsPageProps<
         )}
         {foot}
       </PullToRefresh>
-      <div className="page-foot">
-        <Button look="main" disabled={!warehouseId || !canAdd} onClick={() => setCreates(true)}>
-          {add}
-        </Button>
-      </div>
+      {sheets.error === null && (
+        <div className="page-foot">
+          <Button look="main" disabled={!sheets.data || !canAdd} onClick={() => setCreates(true)}>
+            {add}
+          </Button>
+        </div>
+      )}
       {warehouseId && (
         <NewSheet
           open={creates}
           warehouseId={warehouseId}
           warehouseName={currentWarehouseName}
           onClose={() => setCreates(false)}
+          list={() => read(warehouseId)}
           relire={sheets.refresh}
           onCree={(sheet) => {
             setCreates(false);

@@ -33,34 +33,37 @@ type History = ReturnType<typeof useMovements>;
 export function StockMovementsList() {
   const { warehouseId, currentWarehouseName, changeWarehouse } = useWarehouse();
   const catalogue = useRead({ of: 'articles', read: readItems });
-  const [tab, setTab] = useSessionState<ItemTypeTab>('stock_movements.tab', 'all');
-  const [followed, follow] = useSessionState<FollowedItem | null>('stock_movements.selectedItem', null);
+  const [storedTab, setTab] = useSessionState<ItemTypeTab>('stock_movements.tab', 'all');
+  const tab = ITEM_TYPE_TABS.some(({ value }) => value === storedTab) ? storedTab : 'all';
+  const [stored, follow] = useSessionState<FollowedItem | null>('stock_movements.selectedItem', null);
+  const followed = typeof stored?.id === 'string' && Object.keys(ITEM_TYPES).includes(stored.type) ? stored : null;
   const [search, setSearch] = useSearchState('stock_movements');
   const [kind, setKind] = useState<KindFilter>('all');
   const [sheet, setSheet] = useState<'articles' | 'filters'>();
   const close = () => setSheet(undefined);
   const choose = () => setSheet('articles');
 
-  const isFollowed = ({ id, type }: FollowedItem) => id === followed?.id && type === followed.type;
+  const isFollowed = ({ id, type }: FollowedItem) => followed !== null && id === followed.id && type === followed.type;
   const name = catalogue.data?.items.find(isFollowed)?.name ?? followed?.id ?? '';
 
   const history = useMovements(followed, { kind, warehouseId, search });
   const { kept, end } = history;
   const filters = (kind === 'all' ? 0 : 1) + (warehouseId ? 1 : 0);
   const isLoading = catalogue.loading || (catalogue.reading && catalogue.error !== null);
+  const isFailed = catalogue.error !== null || (history.cause !== undefined && history.rows.length === 0);
   return (
     <main className="page">
       <PageHeader
         title="Mouvements"
         subtitle={
-          isLoading || history.reading === 'first' ? (
-            'Chargement…'
-          ) : (
-            <>
-              <span>{movementsText(kept.length)}</span>
-              {followed && !end && <span> (les plus récents)</span>}
-            </>
-          )
+          isLoading || history.reading === 'first'
+            ? 'Chargement…'
+            : !isFailed && (
+                <>
+                  <span>{movementsText(kept.length)}</span>
+                  {followed && !end && <span> (les plus récents)</span>}
+                </>
+              )
         }
         search={{ value: search, onChange: setSearch, placeholder: 'Article, document, note…' }}
         rightAction={
@@ -70,7 +73,7 @@ export function StockMovementsList() {
       <WarehouseBar name={currentWarehouseName} onChange={changeWarehouse} />
       <TabBar label="Type d’article" options={ITEM_TYPE_TABS} value={tab} onChange={setTab} />
       <PullToRefresh
-        className="list"
+        className={followed || isLoading ? 'list' : 'scroll--centre'}
         onRefresh={async () => {
           await catalogue.refresh();
           await history.readFirst();

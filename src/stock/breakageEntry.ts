@@ -1,8 +1,23 @@
 import { texteErreurLecture } from '../kit/erreurLecture';
 import { isFalse } from '../kit/isFalse';
 import { createScreenState } from '../kit/screenState';
+import {
+  effacerMarqueEcriture,
+  lireMarqueEcriture,
+  mayStillArrive,
+  PREFIXE_MARQUE_ECRITURE,
+  poserMarqueEcriture,
+} from '../link/markers';
+import { platform } from '../link/platform';
+import { safely } from '../link/safely';
 import { ligneCasseEnregistrable } from './breakageTexts';
-import { type BreakageAnswer, enregistrerLigneCasse, type LigneCasse, retirerLigneCasse } from './casseApi';
+import {
+  type BreakageAnswer,
+  enregistrerLigneCasse,
+  type LigneCasse,
+  lireFicheCasse,
+  retirerLigneCasse,
+} from './casseApi';
 import type { SendState } from './sheetEditing';
 import { inverserSigne, nouvelleSaisieId } from './typedNumber';
 
@@ -24,6 +39,49 @@ export interface BreakageEntryOptions {
 }
 
 export type BreakageEntry = ReturnType<typeof createBreakageEntry>;
+
+/** A new line that no read of its sheet can have shown yet. Entered anew with the same values, it keeps its id. */
+interface UnseenLine {
+  values: string;
+  saisieId: string;
+  hasEnded?: true;
+}
+
+/** Where they are kept: with the write markers, which outlive the application. */
+function unseenOn(sheetId: string) {
+  const key = `${PREFIXE_MARQUE_ECRITURE}casse.${sheetId}`;
+  const read = (): { lines: UnseenLine[]; creeLe: number } =>
+    safely(() => JSON.parse(lireMarqueEcriture(key)!)) ?? { lines: [], creeLe: 0 };
+  const keep = (lines: UnseenLine[]) => {
+    if (lines.length === 0) effacerMarqueEcriture(key);
+    else poserMarqueEcriture(key, JSON.stringify({ envoye: true, creeLe: platform.now(), lines }));
+  };
+  return {
+    /** Gives the id under which the line leaves. */
+    send(values: string, newId: string): string {
+      const { lines } = read();
+      const { saisieId } = lines.find((line) => line.values === values) ?? { saisieId: newId };
+      keep([...lines.filter((line) => line.saisieId !== saisieId), { values, saisieId }]);
+      return saisieId;
+    },
+    end: (saisieId: string) =>
+      keep(read().lines.map((line) => (line.saisieId === saisieId ? { ...line, hasEnded: true } : line))),
+    /** The ids of those that a read which begins now will show. */
+    answered(): string[] {
+      const { lines, creeLe } = read();
+      return lines.filter(({ hasEnded }) => hasEnded || !mayStillArrive(creeLe)).map(({ saisieId }) => saisieId);
+    },
+    forget: (ids: readonly string[]) => keep(read().lines.filter(({ saisieId }) => !ids.includes(saisieId))),
+  };
+}
+
+export async function readBreakageSheet(id: string) {
+  const unseen = unseenOn(id);
+  const answered = unseen.answered();
+  const { fiche, lignes } = await lireFicheCasse(id);
+  if (answered.length > 0) unseen.forget(answered);
+  return { fiche, lines: lignes };
+}
 
 /** One line of a breakage sheet while it is entered. Whatever becomes of an answer, the sheet holds the line once. */
 export function createBreakageEntry({ sheetId, line, onSend, onDone }: BreakageEntryOptions) {
@@ -67,6 +125,8 @@ export function createBreakageEntry({ sheetId, line, onSend, onDone }: BreakageE
       const values = { itemType, itemId, quantity: Number(quantity), employeeId, notes: line?.notes ?? '' };
       const remplace = earlier.size > 0 ? [...earlier] : undefined;
       void alone(async () => {
+        const unseen = line ? undefined : unseenOn(sheetId);
+        if (unseen) saisieId = unseen.send(JSON.stringify(values), saisieId);
         try {
           const answer = await enregistrerLigneCasse({ sheetId, id: line?.id, saisieId, remplace, ...values });
           return isRefused(answer)
@@ -75,6 +135,8 @@ export function createBreakageEntry({ sheetId, line, onSend, onDone }: BreakageE
         } catch (error) {
           if (!line) earlier.add(saisieId);
           return `${texteErreurLecture(error)}. Appuyez de nouveau sur Enregistrer : rien ne sera enregistré en double.`;
+        } finally {
+          unseen?.end(saisieId);
         }
       });
     },

@@ -1,3 +1,4 @@
+import { listIn, recordOf } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import { operationPath } from './operationPath';
 
@@ -72,21 +73,20 @@ export interface BreakageAnswer {
 }
 
 export async function listerFichesCasse(warehouseId: string): Promise<FicheCasse[]> {
-  const answer = await apiRequest<{ fiches?: FicheCasse[] } | null>(
-    operationPath('casse-sheets-list', { warehouseId }),
-  );
-  return answer?.fiches ?? [];
+  return listIn<FicheCasse>(await apiRequest(operationPath('casse-sheets-list', { warehouseId })), 'fiches');
 }
 
-export const lireFicheCasse = (id: string) =>
-  apiRequest<{ fiche?: FicheCasse; lignes?: LigneCasse[] | null } | null>(operationPath('casse-sheet-read', { id }));
+export async function lireFicheCasse(id: string) {
+  const answer = await apiRequest<{ fiche?: unknown } | null>(operationPath('casse-sheet-read', { id }));
+  return { fiche: recordOf<FicheCasse>(answer?.fiche), lignes: listIn<LigneCasse>(answer, 'lignes') };
+}
 
 /** What a line can name. Never fails. */
 export async function chargerCatalogueCasse(scope: string): Promise<CatalogueCasse> {
   let illisibles = false;
-  const read = async <T>(path: string, field: string): Promise<T[]> => {
+  const read = async <T extends object>(path: string, field: string): Promise<T[]> => {
     try {
-      return (await apiRequest<Record<string, T[]> | null>(path))?.[field] ?? [];
+      return listIn<T>(await apiRequest(path), field);
     } catch {
       illisibles = true;
       return [];

@@ -1,3 +1,4 @@
+import { listIn, recordOf } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import { operationPath } from './operationPath';
 
@@ -131,13 +132,18 @@ export type CountScope = 'full' | 'products' | 'bottles' | 'crates';
 
 export const listerFichesInventaire = async (warehouseId: string): Promise<FicheInventaire[]> => {
   const path = operationPath('inventory-sheets-list', { warehouseId });
-  return (await apiRequest<{ fiches?: FicheInventaire[] }>(path)).fiches ?? [];
+  return listIn<FicheInventaire>(await apiRequest(path), 'fiches');
 };
 
-export const lireFicheInventaire = (id: string) =>
-  apiRequest<{ fiche?: FicheInventaire; lignes?: LigneInventaire[] | null; versionLignes?: number | null }>(
-    operationPath('inventory-sheet-read', { id }),
-  );
+export async function lireFicheInventaire(id: string) {
+  const path = operationPath('inventory-sheet-read', { id });
+  const answer = await apiRequest<{ fiche?: unknown; versionLignes?: number | null }>(path);
+  return {
+    fiche: recordOf<FicheInventaire>(answer?.fiche),
+    lignes: listIn<LigneInventaire>(answer, 'lignes'),
+    versionLignes: answer.versionLignes,
+  };
+}
 
 export const creerFicheInventaire = (draft: { warehouseId: string; scope: CountScope; notes?: string }) =>
   apiRequest<{ fiche?: FicheInventaire }>(operationPath('inventory-sheet-create'), {

@@ -193,7 +193,8 @@ export function createCountEntry({ sheetId, line, version, onOpened, onDone, onS
 
     recount() {
       if (read().busy) return;
-      enter({ quantity: '', question: undefined, moves: 0 });
+      // The new count must not rest on the old opening, also when it is typed before the line is open again.
+      enter({ quantity: '', question: undefined, moves: 0, opening: undefined });
       void open();
     },
 

@@ -1,4 +1,4 @@
-import { correspondRecherche, normaliserRecherche } from '../kit/search';
+import { searchIn } from '../kit/search';
 import type { Crate, Product } from '../products/productRecord';
 import type { LigneInventaire, PaniersEnAttente } from './comptageApi';
 import { writeSigned } from './typedNumber';
@@ -20,13 +20,12 @@ export function compterLignes(lines: readonly LigneInventaire[]): Record<CountTa
   return { a_compter: lines.length - comptes, comptes, tous: lines.length };
 }
 
-export function filtrerLignes(lines: readonly LigneInventaire[], { tab, search }: CountFilter): LigneInventaire[] {
-  const query = normaliserRecherche(search).trim();
-  return lines.filter(
-    (line) =>
-      (tab === 'tous' || ligneComptee(line) === (tab === 'comptes')) &&
-      (!query || correspondRecherche(line.itemName, query) || correspondRecherche(line.itemCode, query)),
-  );
+export function filtrerLignes(
+  lines: readonly LigneInventaire[],
+  { tab, search }: CountFilter,
+): readonly LigneInventaire[] {
+  const ofTab = lines.filter((line) => tab === 'tous' || ligneComptee(line) === (tab === 'comptes'));
+  return searchIn(ofTab, search, ({ itemName, itemCode }) => [itemName, itemCode]);
 }
 
 /** Whether this user sees stock: the server computer leaves it out for all others. */

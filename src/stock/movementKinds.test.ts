@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { documentLabel, filterMovements, movementKind, movementTotals, type StockMovement } from './movementKinds';
+import {
+  documentLabel,
+  filterMovements,
+  MOVEMENT_KINDS,
+  movementKind,
+  movementTotals,
+  type StockMovement,
+} from './movementKinds';
 
 const move = (id: string, fields: Partial<StockMovement>): StockMovement => ({
   id,
@@ -38,7 +45,7 @@ test.each([
 
 test('entries and exits are summed, transfers and adjustments counted, an unknown kind is neither', () => {
   expect(movementTotals(MOVEMENTS)).toEqual({ entries: 252, exits: 3.5, transfers: 3, adjustments: 1 });
-  expect(movementKind('production')).toMatchObject({ label: 'Entrée', sign: '+' });
+  expect(movementKind('production')).toBe(MOVEMENT_KINDS.in);
   expect([documentLabel('delivery_note'), documentLabel('conditionnement'), documentLabel(null)]).toEqual([
     'BL',
     'conditionnement',

@@ -1,5 +1,6 @@
 import { toNumber } from '../kit/cents';
 import type { Tone } from '../kit/colors';
+import { STOCK_IN, STOCK_OUT } from '../kit/homonyms';
 import type { IconName } from '../kit/icons';
 import type { DatedRow } from '../kit/pagesParDate';
 
@@ -32,8 +33,8 @@ export interface MovementKind {
 }
 
 export const MOVEMENT_KINDS = {
-  in: { label: 'Entrée', tone: 'success', sign: '+', icon: 'money-in' },
-  out: { label: 'Sortie', tone: 'brand', sign: '−', icon: 'money-out' },
+  in: { label: STOCK_IN, tone: 'success', sign: '+', icon: 'money-in' },
+  out: { label: STOCK_OUT, tone: 'brand', sign: '−', icon: 'money-out' },
   return: { label: 'Retour', tone: 'info', sign: '+', icon: 'resume' },
   adjustment: { label: 'Ajustement', tone: 'warning', sign: '', icon: 'adjustment' },
   transfer: { label: 'Transfert', tone: 'info', sign: '', icon: 'transfer' },

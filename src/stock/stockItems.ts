@@ -1,5 +1,6 @@
 import type { IconName } from '../kit/icons';
 import { nameOrder, sortByName } from '../kit/nameOrder';
+import { listOf } from '../kit/reads';
 import { apiRequest } from '../link/apiRequest';
 import type { Bottle, Crate, Product } from '../products/productRecord';
 import type { ItemType } from './movementKinds';
@@ -49,4 +50,4 @@ const itemsOf = <Row extends { id: string }>(
   rows: unknown,
   nameOf: (row: Row) => string | undefined,
 ): FollowedItem[] =>
-  Array.isArray(rows) ? rows.map((row: Row) => ({ id: row.id, type, name: nameOf(row) || row.id })) : [];
+  listOf<Row>(rows).flatMap((row) => (row.id ? [{ id: row.id, type, name: nameOf(row) || String(row.id) }] : []));

@@ -1,3 +1,4 @@
+import { recordsOf } from '../kit/recordValues';
 import { useRead } from '../kit/useRead';
 import { apiRequest } from '../link/apiRequest';
 import type { Crate, Product } from '../products/productRecord';
@@ -19,7 +20,4 @@ export function usePackageSize(): (line: LigneInventaire) => number | undefined 
   };
 }
 
-async function readList<T>(path: string): Promise<T[]> {
-  const list = await apiRequest<unknown>(path).catch(() => []);
-  return Array.isArray(list) ? list : [];
-}
+const readList = async <T extends object>(path: string) => recordsOf<T>(await apiRequest(path).catch(() => []));

@@ -17,7 +17,7 @@ describe('a supplier payment', () => {
       'both there',
       goods,
       packaging,
-      { supprime: false, message: found('NU de 50\u202f000 Ar et Emballage de 2\u202f000 Ar') },
+      { supprime: false, message: found('NU de 50\u202f000\u00a0Ar et Emballage de 2\u202f000\u00a0Ar') },
     ],
     [
       'one missing',
@@ -25,7 +25,7 @@ describe('a supplier payment', () => {
       undefined,
       {
         supprime: false,
-        message: found('NU de 50\u202f000 Ar', ' Le paiement Emballage de ce même envoi n’est PAS enregistré.'),
+        message: found('NU de 50\u202f000\u00a0Ar', ' Le paiement Emballage de ce même envoi n’est PAS enregistré.'),
       },
     ],
     [
@@ -35,7 +35,7 @@ describe('a supplier payment', () => {
       {
         supprime: false,
         message: found(
-          'Emballage de 2\u202f000 Ar',
+          'Emballage de 2\u202f000\u00a0Ar',
           ' Le paiement NU n’a pas pu être vérifié : regardez le bordereau.',
         ),
       },
@@ -48,7 +48,7 @@ describe('a supplier payment', () => {
       {
         supprime: true,
         message:
-          'Le paiement NU de 50\u202f000 Ar envoyé plus tôt a été supprimé au bureau : il n’est plus enregistré. Saisissez-le de nouveau si besoin.',
+          'Le paiement NU de 50\u202f000\u00a0Ar envoyé plus tôt a été supprimé au bureau : il n’est plus enregistré. Saisissez-le de nouveau si besoin.',
       },
     ],
     ['never received', undefined, undefined, false],

@@ -1,5 +1,12 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { estJamaisTraduit, plurielAnglais, traduireAvecCache, traduireDateFr, traduireRecursif } from './cascade';
+import {
+  estJamaisTraduit,
+  isolateUntranslated,
+  plurielAnglais,
+  traduireAvecCache,
+  traduireDateFr,
+  traduireRecursif,
+} from './cascade';
 import { indexerCatalogue, translationCache } from './catalogue';
 
 const en = (text: string) => traduireAvecCache(text, 'en');
@@ -15,6 +22,7 @@ describe('steps', () => {
       Étape: 'Step',
       'En attente': 'Pending',
       'Bonjour {0}': 'Hello {0}',
+      'Puis encore {0}': 'Then {0}',
       '{0} bordereaux': '{0} slips',
       '{0} dispo': '{0} avail.',
       '{0} · par {1}': '{0} · by {1}',
@@ -24,6 +32,9 @@ describe('steps', () => {
       'le bordereau{0} est archivé': 'the slip{0} archived',
       'Erreur :\n{0}': 'Error:\n{0}',
       '{0} de {1} {2}': '{2} of {1} {0} {7}',
+      'Vider tout': 'Empty all',
+      'Vider {0}': 'Empty {0}',
+      'Poste éteint.': 'The station is off.',
     }),
   );
 
@@ -51,6 +62,12 @@ describe('steps', () => {
     ['entry that spans a separator', 'Caisse · par Rakoto', 'Cash register · by Rakoto'],
     ['value that would swallow a segment', 'Caisse · 12 dispo', 'Cash register · 12 avail.'],
     ['counted segments', '3 bordereaux · 12 dispo', '3 slips · 12 avail.'],
+    ['list of known items', '3 bordereaux, 12 dispo, Solde', '3 slips, 12 avail., Balance'],
+    ['no list in a sentence', 'Client 3 dispo, Caisse introuvable', 'Customer 3 avail., Cash register not found'],
+    ['name that begins like an entry', 'Client Bonjour Rabe introuvable', 'Customer Bonjour Rabe not found'],
+    ['no list with an unknown item', 'Rabe, Caisse', 'Rabe, Caisse'],
+    ['known text before an amount', 'Vider tout ', 'Empty all '],
+    ['sentence that lost its stop', 'Poste éteint', 'The station is off'],
   ])('%s', (_, french, english) => expect(en(french)).toBe(english));
 
   test('an amount inside a sentence from right to left keeps its own direction', () => {
@@ -60,10 +77,14 @@ describe('steps', () => {
     );
   });
 
+  test('what joins French to its neighbours stays between them', () => {
+    expect(isolateUntranslated(' · TVA 20% · Reste : ', 'ar')).toBe(' · \u2066TVA 20% · Reste\u2069 : ');
+  });
+
   test('gives up below four levels', () => {
-    const nested = (levels: number) => `${'Bonjour '.repeat(levels)}Caisse`;
-    expect(en(nested(4))).toBe('Hello Hello Hello Hello Cash register');
-    expect(en(nested(5))).toBe('Hello Hello Hello Hello Hello Caisse');
+    const nested = (levels: number) => `${'Puis encore '.repeat(levels)}Caisse`;
+    expect(en(nested(4))).toBe('Then Then Then Then Cash register');
+    expect(en(nested(5))).toBe('Then Then Then Then Then Caisse');
     expect(traduireRecursif('Caisse', 'en', 5)).toBeUndefined();
   });
 });

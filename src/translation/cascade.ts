@@ -51,16 +51,30 @@ export function traduireAvecCache(text: string, language: string): string {
 
 /** In a sentence that runs from right to left, "12 500 Ar" would be read as "Ar 12 500". */
 function isolateAmounts(text: string, language: string): string {
-  const isRightToLeft = LANGUES.some(({ code, rtl }) => rtl && code === language);
-  return isRightToLeft ? text.replace(/[-−+]?\d[\d\s.,]*Ar\b/g, '\u2066$&\u2069') : text;
+  return isRightToLeft(language) ? text.replace(/[-−+]?\d[\d\s.,]*Ar\b/g, isolated) : text;
 }
+
+const isRightToLeft = (language: string): boolean => LANGUES.some(({ code, rtl }) => rtl && code === language);
+const isolated = (text: string): string => `\u2066${text}\u2069`;
+
+/**
+ * What stayed French among letters of the other direction: its numbers would change places with its words.
+ * What joins it to its neighbours, such as " · ", stays between them.
+ */
+export const isolateUntranslated = (text: string, language: string): string =>
+  /\d/.test(text) && contientLettre(text) && isRightToLeft(language)
+    ? text.replace(/[^\s·:](.*[^\s·:])?/s, isolated)
+    : text;
 
 export function traduireRecursif(text: string, language: string, depth: number): string | undefined {
   const index = indexOf(language);
   if (!index || depth > MAX_DEPTH) return undefined;
   const multiline = text.includes('\n');
   const whole =
-    index.exacts.get(text) ?? traduireDateFr(text, language) ?? traduireMotif(index, text, language, depth, multiline);
+    index.exacts.get(text) ??
+    traduireDateFr(text, language) ??
+    nearlyExact(index, text) ??
+    traduireMotif(index, text, language, depth, multiline);
   if (whole !== undefined) return whole;
 
   if (multiline) {
@@ -70,7 +84,39 @@ export function traduireRecursif(text: string, language: string, depth: number):
   const core = translateCore([isolateSpaces, isolateSymbols, isolateColon], text, language, depth);
   if (core !== undefined) return core;
   if (SEPARATOR.test(text)) return translateSegments(text, language, depth);
-  return translateCore([isolateNumber], text, language, depth);
+  return translateCore([isolateNumber], text, language, depth) ?? sentenceWithoutStop(index, text, language, depth);
+}
+
+const FINAL_STOP = /[.。।]$/;
+
+/**
+ * An entry but for a space before an amount ("Encaisser AUSSI "), or for the final stop, which pages cut when they put a
+ * sentence into another one. Here, before "Encaisser {0}" takes it.
+ */
+function nearlyExact(index: IndexCatalogue, text: string): string | undefined {
+  const core = text.trim();
+  const known = index.exacts.get(core) ?? index.exacts.get(`${core}.`)?.replace(FINAL_STOP, '');
+  return known && text.replace(core, () => known);
+}
+
+/** The same for an entry with values: "Stock insuffisant pour {0}. Rien n’a été créé." */
+const sentenceWithoutStop = (index: IndexCatalogue, text: string, language: string, depth: number) =>
+  /\p{L}$/u.test(text)
+    ? traduireMotif(index, `${text}.`, language, depth + 1, false)?.replace(FINAL_STOP, '')
+    : undefined;
+
+const LIST_COMMAS: Record<string, string> = { ar: '، ', zh: '、' };
+
+/** "2 factures, 1 avoir", item by item. Only when each one is known: names and sentences have commas too. */
+function translateList(text: string, language: string, depth: number): string | undefined {
+  if (!text.includes(', ') || /[:.\n]/.test(text)) return undefined;
+  const items: string[] = [];
+  for (const item of text.split(', ')) {
+    const translation = traduireRecursif(item, language, depth + 1);
+    if (translation === undefined) return undefined;
+    items.push(translation);
+  }
+  return items.join(LIST_COMMAS[language] ?? ', ');
 }
 
 /** Each part translated by itself; nothing when no part is known. */
@@ -149,7 +195,7 @@ export function traduireMotif(
     for (const pattern of patterns) {
       if (multilineOnly && !pattern.source.includes('\n')) continue;
       const values = compilerMotif(pattern)(text);
-      if (!values) continue;
+      if (!values || (depth > 0 && isPartOfName(pattern, values))) continue;
       if (swallowsSegments(pattern, values)) {
         endKnown ??= isLastSegmentKnown(index, text);
         if (endKnown) continue;
@@ -160,6 +206,8 @@ export function traduireMotif(
   };
   return (
     tryAll(patternsByStart(index, text)) ??
+    // Before "{0} factures", which would take "2 avoirs, 3 factures" whole.
+    translateList(text, language, depth) ??
     tryAll(patternsByEnd(index, text)) ??
     tryAll(
       index.parMilieu.filter(
@@ -168,6 +216,10 @@ export function traduireMotif(
     )
   );
 }
+
+/** "Max Rakoto" in a sentence is a person: there "Max {0}" takes only a value with a digit. */
+const isPartOfName = ({ source }: MotifTraduction, [value = '']: string[]): boolean =>
+  /^\p{L}+\.? \{0\}$/u.test(source) && !/\d/.test(value);
 
 function fillTarget(pattern: MotifTraduction, values: string[], language: string, depth: number): string {
   return pattern.cible.replace(PLACEHOLDER, (written: string, number: string, position: number) => {
@@ -178,15 +230,9 @@ function fillTarget(pattern: MotifTraduction, values: string[], language: string
       return plurielAnglais(language, value, pattern.cible.slice(0, position));
     }
     if (estJamaisTraduit(value)) return value;
-    return traduireRecursif(value, language, depth + 1) ?? sentenceWithoutStop(value, language) ?? value;
+    return traduireRecursif(value, language, depth + 1) ?? value;
   });
 }
-
-/** A page cuts the final stop of a sentence that it puts into another one: "Mise à jour impossible (…)". */
-const sentenceWithoutStop = (text: string, language: string): string | undefined =>
-  indexOf(language)
-    ?.exacts.get(`${text}.`)
-    ?.replace(/[.。।]$/, '');
 
 /** "{0} dispo" must not take "Bière · 12 dispo" whole: its first value would reach over a separator. */
 function swallowsSegments({ source }: MotifTraduction, values: string[]): boolean {
@@ -225,8 +271,8 @@ function isListOfCounts(text: string): boolean {
 
 const DAYS = ['dimanche', 'lundi', 'mardi', 'mercredi', 'jeudi', 'vendredi', 'samedi'];
 const SHORT_DAYS = ['dim.', 'lun.', 'mar.', 'mer.', 'jeu.', 'ven.', 'sam.'];
-const MONTHS = 'janvier février mars avril mai juin juillet août septembre octobre novembre décembre'.split(' ');
-const SHORT_MONTHS = 'janv. févr. mars avr. mai juin juil. août sept. oct. nov. déc.'.split(' ');
+export const MONTHS = 'janvier février mars avril mai juin juillet août septembre octobre novembre décembre'.split(' ');
+export const SHORT_MONTHS = 'janv. févr. mars avr. mai juin juil. août sept. oct. nov. déc.'.split(' ');
 const DATE_FR = new RegExp(
   `^(?:(${anyOf(DAYS, SHORT_DAYS)}) )?(?:(\\d{1,2}) )?(${anyOf(MONTHS, SHORT_MONTHS)}) (\\d{4})$`,
   'i',

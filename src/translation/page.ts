@@ -4,7 +4,7 @@
  * with what it rendered before and would not notice; nodes that come, go or merge would break it.
  */
 import { currentLanguage, LANGUES, onLanguageChange } from '../link/language';
-import { contientLettre, isAmount, traduireAvecCache } from './cascade';
+import { contientLettre, isAmount, isolateUntranslated, traduireAvecCache } from './cascade';
 
 export const ATTRIBUTS_TRADUITS = ['placeholder', 'title', 'aria-label', 'alt'];
 
@@ -155,7 +155,11 @@ export function translateRun(sources: string[], language: string): string[] {
     const first = sources.findIndex(Boolean);
     if (translated !== phrase) return sources.map((_, i) => (i === first ? translated : ''));
   }
-  return sources.map((source) => traduire(source, language));
+  const texts = sources.map((source) => traduire(source, language));
+  const french = texts.join('');
+  if (french !== sources.join('')) return texts;
+  const shown = isolateUntranslated(french, language);
+  return shown === french ? texts : texts.map((_, i) => (i === 0 ? shown : ''));
 }
 
 /** A text that the page changed since it was rewritten is new French. */

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { formatAriary } from '../kit/formats';
-import { Name, Num } from '../kit/Num';
+import { Num } from '../kit/Num';
 import { QuantityStepper } from '../kit/QuantityStepper';
 import { useRead } from '../kit/useRead';
 import { apiRequest } from '../link/apiRequest';
@@ -38,7 +38,7 @@ export function BanknoteCount({ rows, counts, enter, currency }: BanknoteCountPr
           <div key={row.key} className={quantity > 0 ? 'banknote is-counted' : 'banknote'}>
             <p className="banknote__value">
               <span className="card__title">
-                <Name>{label}</Name>
+                <bdi>{label}</bdi>
               </span>
               <span className="action__sub">
                 {quantity > 0 ? <Num>{formatAriary(quantity * row.value)}</Num> : '—'}

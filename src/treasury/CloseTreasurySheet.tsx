@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useEcriture } from '../journal/useEcriture';
+import { useSheetWrite, type WritingSheet } from '../journal/useSheetWrite';
 import { AmountInput } from '../kit/AmountInput';
 import { formatMontant } from '../kit/amount';
 import { BottomSheet } from '../kit/BottomSheet';
@@ -20,22 +20,19 @@ import { balanceGap } from './session';
 import { TreasuryPrintSheet } from './TreasuryMenus';
 import { type Treasury, treasuryType } from './treasuryRecord';
 import { closeTreasury } from './treasuryWrites';
-import { useTreasurySend } from './useTreasurySend';
 import './CloseTreasurySheet.css';
 
-interface CloseTreasurySheetProps {
+interface CloseTreasurySheetProps extends WritingSheet {
   treasury: Treasury;
   /** Where the money may go. */
   transferTargets: readonly Treasury[];
-  onSuccess: () => void;
-  onClose: () => void;
 }
 
 /** Ends the session of a cash box: the money that is found in it goes to another one. */
-export function CloseTreasurySheet({ treasury, transferTargets, onSuccess, onClose }: CloseTreasurySheetProps) {
+export function CloseTreasurySheet({ treasury, transferTargets, ...sheet }: CloseTreasurySheetProps) {
   const { id, name, currency } = treasury;
-  useEcriture(true, 'cloture', id);
-  const { busy, alert, showAlert, close, send } = useTreasurySend({ onSuccess, onClose });
+  const failure = 'Erreur lors de la clôture';
+  const { busy, alert, showAlert, close, write } = useSheetWrite('cloture', id, { ...sheet, failure });
 
   const isCash = (treasury.type || 'cash') === 'cash';
   const [mode, setMode] = useState<'amount' | 'billetage'>(isCash ? 'billetage' : 'amount');
@@ -48,17 +45,19 @@ export function CloseTreasurySheet({ treasury, transferTargets, onSuccess, onClo
   const found = isCounted ? countedTotal(banknotes.rows, banknotes.counts) : Number(typed);
   const expected = toNumber(treasury.balance);
   const hasFunds = found > 0;
+  // One that was chosen may have been closed since.
+  const destination = transferTargets.find((target) => target.id === destinationId);
   const missing = whatIsMissing({
     isTyped: isCounted || typed !== '',
     isDebt: found < 0,
-    lacksDestination: hasFunds && !destinationId,
+    lacksDestination: hasFunds && !destination,
     hasTargets: transferTargets.length > 0,
   });
 
-  const record = () =>
-    send(() => closeTreasury(treasury, closingRequest(id, isCounted ? banknotes : found, destinationId)), {
-      failure: 'Erreur lors de la clôture',
-    });
+  const record = () => {
+    const request = closingRequest(id, isCounted ? banknotes : found, destination?.id);
+    write(request, () => closeTreasury(treasury, request));
+  };
   const print = async (paper: TicketPaper) => {
     setPrinting('preparing');
     const denominations = isCounted ? countedBanknotes(banknotes.rows, banknotes.counts, currency) : undefined;
@@ -142,11 +141,7 @@ export function CloseTreasurySheet({ treasury, transferTargets, onSuccess, onClo
         />
       )}
       {hasFunds && transferTargets.length > 0 && (
-        <Destination
-          targets={transferTargets}
-          chosen={transferTargets.find((target) => target.id === destinationId)}
-          onChoose={setDestinationId}
-        />
+        <Destination targets={transferTargets} chosen={destination} onChoose={setDestinationId} />
       )}
       {hasFunds && transferTargets.length === 0 && <NoDestination />}
       {hasFunds && (

@@ -14,7 +14,7 @@ interface EarlierCashEntryProps<E> {
 
 /** What the sheet of a cash entry tells of an earlier one, above its fields. */
 export function EarlierCashEntry<E>({ kind, doubt, info, onRefill }: EarlierCashEntryProps<E>) {
-  const { saisie, reverifier, fermer } = doubt;
+  const { saisie, reverifier, nouvelle, fermer } = doubt;
   return (
     <>
       {saisie && (
@@ -26,6 +26,7 @@ export function EarlierCashEntry<E>({ kind, doubt, info, onRefill }: EarlierCash
             fermer();
           }}
           onReverifier={() => void reverifier()}
+          onNouvelle={nouvelle}
           onFermer={fermer}
         />
       )}

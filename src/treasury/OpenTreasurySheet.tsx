@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useEcriture } from '../journal/useEcriture';
+import { useSheetWrite, type WritingSheet } from '../journal/useSheetWrite';
 import { AmountInput } from '../kit/AmountInput';
 import { ajouterArrondi } from '../kit/amount';
 import { BottomSheet } from '../kit/BottomSheet';
@@ -10,21 +10,18 @@ import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import type { Treasury } from './treasuryRecord';
 import { openTreasury } from './treasuryWrites';
-import { useTreasurySend } from './useTreasurySend';
 
-interface OpenTreasurySheetProps {
+interface OpenTreasurySheetProps extends WritingSheet {
   treasury: Treasury;
-  onSuccess: () => void;
-  onClose: () => void;
 }
 
 const HIGHEST_BALANCE = 999_000_000;
 const USUAL_FUNDS = [0, 50_000, 100_000, 200_000, 500_000];
 
 /** Starts a session of a cash box with the money that lies in it. */
-export function OpenTreasurySheet({ treasury, onSuccess, onClose }: OpenTreasurySheetProps) {
-  useEcriture(true, 'ouverture', treasury.id);
-  const { busy, alert, showAlert, close, send } = useTreasurySend({ onSuccess, onClose });
+export function OpenTreasurySheet({ treasury, ...sheet }: OpenTreasurySheetProps) {
+  const failure = "Erreur lors de l'ouverture";
+  const { busy, alert, showAlert, close, write } = useSheetWrite('ouverture', treasury.id, { ...sheet, failure });
   /** Nothing until the user says something: an empty field is a fund of 0 too. */
   const [fund, setFund] = useState<number | ''>();
   // What came back from a closing whose transfer was refused stays in the cash box.
@@ -36,10 +33,7 @@ export function OpenTreasurySheet({ treasury, onSuccess, onClose }: OpenTreasury
     showAlert(isTooHigh ? `Montant trop élevé (max ${formatNombre(HIGHEST_BALANCE)} Ar)` : undefined);
     setFund(isTooHigh ? (fund ?? '') : typed);
   };
-  const open = () =>
-    send(() => openTreasury(treasury, ajouterArrondi(leftover, Number(fund ?? 0))), {
-      failure: "Erreur lors de l'ouverture",
-    });
+  const open = () => write(total, () => openTreasury(treasury, ajouterArrondi(leftover, Number(fund ?? 0))));
 
   return (
     <BottomSheet

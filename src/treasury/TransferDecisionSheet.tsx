@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { useEcriture } from '../journal/useEcriture';
+import { useSheetWrite, type WritingSheet } from '../journal/useSheetWrite';
 import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
 import { Chip } from '../kit/Chip';
@@ -7,10 +8,11 @@ import { sameAmount, toNumber } from '../kit/cents';
 import { DetailSection, InfoRow } from '../kit/DetailSection';
 import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
 import { formatAriary, formatDate, formatHeure, formatNombre } from '../kit/formats';
+import { BACK } from '../kit/homonyms';
 import { Icon, type IconName } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
-import { recordPath } from '../kit/reads';
+import { recordOf, recordPath } from '../kit/reads';
 import { isTrue } from '../kit/recordValues';
 import { useEditedRecord } from '../kit/useEditedRecord';
 import { useRead } from '../kit/useRead';
@@ -20,7 +22,6 @@ import { transferBanknotes } from './banknotes';
 import { DestinationField } from './DestinationField';
 import type { Treasury, TreasuryReceipt, TreasuryTransfer } from './treasuryRecord';
 import { checkDestination, decideTransfer, redirectTransfer, type TransferAction } from './treasuryWrites';
-import { useTreasurySend } from './useTreasurySend';
 import './TransferDecisionSheet.css';
 
 interface TransferActionLook {
@@ -63,13 +64,13 @@ export const TRANSFER_ACTIONS: Record<TransferAction, TransferActionLook> = {
   },
 };
 
-interface TransferDecisionSheetProps {
+interface TransferDecisionSheetProps extends WritingSheet {
   transfer: TreasuryTransfer;
   action: TransferAction;
   /** Those that the user may use. */
   treasuries: readonly Treasury[];
-  onSuccess: () => void;
-  onClose: () => void;
+  /** Money may come from one that he may not use: he reads its name all the same. */
+  all: readonly Treasury[];
 }
 
 /** Confirms that the money of a transfer has arrived, or sends it back. */
@@ -92,18 +93,18 @@ interface DecisionProps extends TransferDecisionSheetProps {
   relire: () => Promise<boolean>;
 }
 
-function Decision({ transfer, action, treasuries, relire, onSuccess, onClose }: DecisionProps) {
+function Decision({ transfer, action, treasuries, all, relire, ...sheet }: DecisionProps) {
   const { id, fromTreasuryId, toTreasuryId } = transfer;
   const isValidation = action === 'validate';
   const isClosing = transfer.transferType === 'closure';
   const look = TRANSFER_ACTIONS[action];
-  useEcriture(true, `transfert-${action}`, id);
+  const texts = { failure: 'Erreur — veuillez réessayer', timeoutText: 'Délai dépassé — réessayez' };
+  const { busy, alert, showAlert, close, write } = useSheetWrite(`transfert-${action}`, id, { ...sheet, ...texts });
   useEcriture(true, 'transfert-destination', id);
-  const { busy, alert, showAlert, close, send } = useTreasurySend({ onSuccess, onClose });
   const receiptId = transfer.receiptId ?? '';
   const { data: receipt } = useRead({
     of: receiptId,
-    read: () => apiRequest<TreasuryReceipt | null>(recordPath('treasury_receipts', receiptId)),
+    read: async () => recordOf<TreasuryReceipt>(await apiRequest(recordPath('treasury_receipts', receiptId))),
   });
 
   const mayRedirect = usePermissions().isAdmin && isValidation;
@@ -112,18 +113,17 @@ function Decision({ transfer, action, treasuries, relire, onSuccess, onClose }: 
   const destinationId = redirection.from === toTreasuryId ? redirection.to : toTreasuryId;
   const isRedirected = destinationId !== toTreasuryId;
   const treasury = (wanted: string) => treasuries.find((known) => known.id === wanted);
-  const nameOf = (wanted: string) => <Name>{treasury(wanted)?.name || wanted || '—'}</Name>;
+  const nameOf = (wanted: string) => <Name>{all.find(({ id }) => id === wanted)?.name || wanted || '—'}</Name>;
 
-  const texts = { failure: 'Erreur — veuillez réessayer', timeoutText: 'Délai dépassé — réessayez' };
   const decide = () => {
     const destination = treasury(toTreasuryId);
     if (isValidation && destination && !isTrue(destination.isOpen)) {
       return showAlert('La caisse destination est fermée — demandez sa réouverture avant de valider la réception.');
     }
-    send(async () => {
+    write(action, async () => {
       if (isValidation) await checkDestination(transfer, relire);
       await decideTransfer(transfer, action);
-    }, texts);
+    });
   };
 
   return (
@@ -136,7 +136,7 @@ function Decision({ transfer, action, treasuries, relire, onSuccess, onClose }: 
       footer={
         <div className="buttons">
           <Button disabled={busy} onClick={close}>
-            Retour
+            {BACK}
           </Button>
           {isRedirected ? (
             <Button
@@ -144,7 +144,7 @@ function Decision({ transfer, action, treasuries, relire, onSuccess, onClose }: 
               tone="warning"
               icon="save"
               busy={busy}
-              onClick={() => send(() => redirectTransfer(transfer, destinationId), texts)}
+              onClick={() => write(destinationId, () => redirectTransfer(transfer, destinationId))}
             >
               {busy ? 'Enregistrement…' : 'Enregistrer'}
             </Button>

@@ -5,6 +5,7 @@ import { EmptyState } from '../kit/EmptyState';
 import { formatAriary } from '../kit/formats';
 import { useGo } from '../kit/go';
 import { ListSkeleton } from '../kit/ListSkeleton';
+import { LongList } from '../kit/LongList';
 import { useReloadOnReconnect } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
@@ -29,6 +30,8 @@ const NOTHING: Record<Filter, { title: string; message: string }> = {
   closed: { title: 'Aucune caisse fermée', message: 'Changez de filtre pour voir les autres caisses.' },
 };
 
+const CARD_PX = 144;
+
 /** The cash boxes and accounts that the user may use. */
 export function TreasuriesList() {
   const { accessible, open, myTreasuries, loading, error, relecture, refresh } = useTreasuries();
@@ -47,6 +50,7 @@ export function TreasuriesList() {
 
   const closed = accessible.filter(({ isOpen }) => !isTrue(isOpen));
   const shown = { all: accessible, open, closed }[filter];
+  const countOf = (treasuries: readonly Treasury[]) => (loading || error !== null ? undefined : treasuries.length);
   const [firstIncoming, ...otherIncoming] = transfersToDecide(
     pending.transfers,
     myTreasuries.map(({ id }) => id),
@@ -55,13 +59,13 @@ export function TreasuriesList() {
 
   return (
     <main className="page">
-      <PageHeader title="Caisses" subtitle={loading ? 'Chargement…' : summaryOf(accessible, open)} />
+      <PageHeader title="Caisses" subtitle={loading ? 'Chargement…' : error === null && summaryOf(accessible, open)} />
       <TabBar
         label="Caisses"
         options={[
-          { value: 'all', label: 'Toutes', badge: accessible.length },
-          { value: 'open', label: 'Ouvertes', badge: open.length, tone: 'success' },
-          { value: 'closed', label: 'Fermées', badge: closed.length },
+          { value: 'all', label: 'Toutes', badge: countOf(accessible) },
+          { value: 'open', label: 'Ouvertes', badge: countOf(open), tone: 'success' },
+          { value: 'closed', label: 'Fermées', badge: countOf(closed) },
         ]}
         value={filter}
         onChange={setFilter}
@@ -85,18 +89,22 @@ export function TreasuriesList() {
         ) : shown.length === 0 ? (
           <EmptyState icon="treasury" {...NOTHING[filter]} />
         ) : (
-          shown.map((treasury, index) => (
-            <TreasuryCard
-              key={treasury.id}
-              treasury={treasury}
-              index={index}
-              onOpen={() => openPage(treasury.id)}
-              onActions={mayChange ? () => setSheet({ name: 'actions', treasury }) : undefined}
-            />
-          ))
+          <LongList items={shown} of={filter} heightPx={CARD_PX}>
+            {(treasury, index) => (
+              <TreasuryCard
+                key={treasury.id}
+                treasury={treasury}
+                index={index}
+                onOpen={() => openPage(treasury.id)}
+                onActions={mayChange ? () => setSheet({ name: 'actions', treasury }) : undefined}
+              />
+            )}
+          </LongList>
         )}
       </PullToRefresh>
-      {can('treasury:create') && <RoundButton label="Nouvelle caisse" onClick={() => setSheet({ name: 'form' })} />}
+      {can('treasury:create') && !loading && error === null && (
+        <RoundButton label="Nouvelle caisse" onClick={() => setSheet({ name: 'form' })} />
+      )}
 
       {sheet?.name === 'actions' && (
         <TreasuryActionsSheet

@@ -7,7 +7,9 @@ import { LongList } from '../kit/LongList';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { QuickActionTile } from '../kit/QuickActionTile';
+import { ReadView } from '../kit/ReadView';
 import { isTrue } from '../kit/recordValues';
+import type { Read } from '../kit/useRead';
 import { currentUser } from '../link/session';
 import { usePermissions } from '../shell/rights';
 import { IncomingTransferRow, OpenChip, OutgoingTransferRow, TreasuryMovementRow } from './TreasuryRows';
@@ -20,7 +22,7 @@ interface TreasuryContentProps {
   treasury: Treasury;
   /** Those that the user may use. */
   treasuries: readonly Treasury[];
-  movements: readonly TreasuryMovement[];
+  movements: Read<readonly TreasuryMovement[]>;
   /** Those of the cash box that wait for a decision. */
   transfers: readonly TreasuryTransfer[];
   /** A sheet is open. */
@@ -28,10 +30,13 @@ interface TreasuryContentProps {
   onAct: (sheet: TreasurySheet) => void;
 }
 
+const TRANSFER_PX = 130;
+
 export function TreasuryContent(props: TreasuryContentProps) {
   const { treasury, treasuries, movements, transfers, isBusy, onAct } = props;
   const { can } = usePermissions();
   const userId = currentUser()?.id;
+  const count = movements.data?.length;
   const nameOf = (wanted: string) => treasuries.find(({ id }) => id === wanted)?.name;
   const incoming = transfersToDecide(transfers, [treasury.id], userId);
   const outgoing = transfers.filter(
@@ -49,45 +54,59 @@ export function TreasuryContent(props: TreasuryContentProps) {
         onAct={onAct}
       />
       <DetailSection title="Transferts entrants" text="Action requise">
-        {incoming.map((transfer) => (
-          <IncomingTransferRow
-            key={transfer.id}
-            transfer={transfer}
-            otherName={nameOf(transfer.fromTreasuryId)}
-            busy={isBusy}
-            onValidate={decide(transfer, 'validate')}
-            onReject={decide(transfer, 'reject')}
-          />
-        ))}
+        {incoming.length > 0 && (
+          <LongList items={incoming} heightPx={TRANSFER_PX}>
+            {(transfer) => (
+              <IncomingTransferRow
+                key={transfer.id}
+                transfer={transfer}
+                otherName={nameOf(transfer.fromTreasuryId)}
+                busy={isBusy}
+                onValidate={decide(transfer, 'validate')}
+                onReject={decide(transfer, 'reject')}
+              />
+            )}
+          </LongList>
+        )}
       </DetailSection>
       <DetailSection title="Transferts sortants" text="En attente de validation">
-        {outgoing.map((transfer) => (
-          <OutgoingTransferRow
-            key={transfer.id}
-            transfer={transfer}
-            otherName={nameOf(transfer.toTreasuryId)}
-            busy={isBusy}
-            onCancel={
-              can('treasury:transfer') || transfer.createdByUserId === userId ? decide(transfer, 'cancel') : undefined
-            }
-          />
-        ))}
+        {outgoing.length > 0 && (
+          <LongList items={outgoing} heightPx={TRANSFER_PX}>
+            {(transfer) => (
+              <OutgoingTransferRow
+                key={transfer.id}
+                transfer={transfer}
+                otherName={nameOf(transfer.toTreasuryId)}
+                busy={isBusy}
+                onCancel={
+                  can('treasury:transfer') || transfer.createdByUserId === userId
+                    ? decide(transfer, 'cancel')
+                    : undefined
+                }
+              />
+            )}
+          </LongList>
+        )}
       </DetailSection>
       <DetailSection
         title="Mouvements récents"
-        text={movements.length > 1 ? `${movements.length} entrées` : `${movements.length} entrée`}
+        text={count !== undefined && (count > 1 ? `${count} entrées` : `${count} entrée`)}
       >
-        {movements.length > 0 ? (
-          <LongList items={movements} heightPx={88}>
-            {(movement) => <TreasuryMovementRow key={movement.id} movement={movement} />}
-          </LongList>
-        ) : (
-          <EmptyState
-            icon="movements"
-            title="Aucun mouvement"
-            message={isTrue(treasury.isOpen) ? 'Les mouvements apparaîtront ici.' : 'Cette caisse est fermée.'}
-          />
-        )}
+        <ReadView read={movements}>
+          {(rows) =>
+            rows.length > 0 ? (
+              <LongList items={rows} heightPx={88}>
+                {(movement) => <TreasuryMovementRow key={movement.id} movement={movement} />}
+              </LongList>
+            ) : (
+              <EmptyState
+                icon="movements"
+                title="Aucun mouvement"
+                message={isTrue(treasury.isOpen) ? 'Les mouvements apparaîtront ici.' : 'Cette caisse est fermée.'}
+              />
+            )
+          }
+        </ReadView>
       </DetailSection>
     </>
   );
@@ -97,7 +116,7 @@ function BalanceCard({ treasury }: { treasury: Treasury }) {
   const { balance, isOpen, openedByUserName, openedAt, finalBalance } = treasury;
   const { icon, tone } = treasuryType(treasury);
   return (
-    <section className={`card hero balance balance--${tone}`}>
+    <section className={`card hero balance balance--${isTrue(isOpen) ? tone : 'closed'}`}>
       <div className="hero__top">
         <span className="balance__caption">
           <Icon name={icon} />

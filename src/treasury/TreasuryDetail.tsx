@@ -26,8 +26,8 @@ function TreasuryPage({ id }: { id: string }) {
   const { treasury, loading, error, refresh: refreshTreasury } = useTreasury(id);
   const movements = useTreasuryMovements(id);
   const pending = usePendingTransfers(id);
-  const { all, accessible } = useTreasuries();
-  const refresh = () => Promise.all([refreshTreasury(), movements.refresh(), pending.refresh()]);
+  const { all, accessible, refresh: refreshOthers } = useTreasuries();
+  const refresh = () => Promise.all([refreshTreasury(), movements.refresh(), pending.refresh(), refreshOthers()]);
   useReloadOnReconnect(error !== null, refresh);
 
   const [sheet, setSheet] = useState<TreasurySheet>();
@@ -72,7 +72,7 @@ function TreasuryPage({ id }: { id: string }) {
             <TreasuryContent
               treasury={treasury}
               treasuries={accessible}
-              movements={movements.movements}
+              movements={movements}
               transfers={pending.transfers}
               isBusy={sheet !== undefined}
               onAct={(next) => {
@@ -101,7 +101,6 @@ function TreasuryPage({ id }: { id: string }) {
         <TreasurySheets
           sheet={sheet}
           treasury={treasury}
-          movements={movements.movements}
           treasuries={{ all, accessible }}
           deletion={deletion}
           refresh={refresh}

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { NewEntry } from '../journal/storeOnce';
-import { useSheetSave } from '../journal/useSheetSave';
+import { type RecordForm, useRecordForm } from '../journal/useRecordForm';
 import { SmallButton } from '../kit/Button';
 import { ChoiceField } from '../kit/ChoiceField';
 import { Field } from '../kit/Field';
@@ -52,48 +52,39 @@ export function TreasuryFormSheet({ treasury, ...sheet }: TreasuryFormSheetProps
 
 function TreasuryForm({ treasury, reading, onSaved, onClose }: TreasuryFormSheetProps & { reading: boolean }) {
   const { data: choices } = useRead({ of: 'choices', read: readChoices });
-  const [changes, setChanges] = useState<Partial<TreasuryFields>>({});
-  const guard = useSheetSave({
-    ...{ typed: changes, onClose, onDoubt: onSaved },
+  const [entry] = useState<NewEntry>({});
+  const form = useRecordForm({
+    opening: fieldsOf(treasury),
+    check: whatIsWrong,
+    checkStored: (fields) => checkName(fields, treasury?.id ?? entry.id),
+    save: (fields) => saveTreasury(fields, treasury, entry),
+    onSaved,
+    onClose,
+    onDoubt: onSaved,
+    typingClearsAlert: true,
     failure: "Erreur lors de l'enregistrement",
   });
-  const fields = { ...fieldsOf(treasury), ...changes };
-  const change = (field: Partial<TreasuryFields>) => {
-    guard.showAlert();
-    setChanges((before) => ({ ...before, ...field }));
-  };
-  const [entry] = useState<NewEntry>({});
-
-  const save = () => {
-    const refusal = whatIsWrong(fields);
-    if (refusal) return guard.showAlert(refusal);
-    const check = () => checkName(fields, treasury?.id ?? entry.id);
-    guard.save(async () => {
-      await saveTreasury(fields, treasury?.id, entry);
-      onSaved();
-    }, check);
-  };
+  const { entries, change } = form;
 
   return (
     <FormSheet
       title={treasury ? editTitle(treasury.name) : 'Nouvelle caisse'}
       initialHeightPct={90}
-      guard={guard}
+      form={form}
       action={treasury ? 'Enregistrer' : 'Créer'}
-      onSave={save}
       reading={reading || !choices}
     >
-      <Identity fields={fields} change={change} isNew={!treasury} save={save} />
+      <Identity form={form} isNew={!treasury} />
       {choices && choices.warehouses.length > 0 && (
         <AttachedWarehouse
           warehouses={choices.warehouses}
-          chosenId={fields.warehouseId}
+          chosenId={entries.warehouseId}
           onChoose={(warehouseId) => change({ warehouseId: warehouseId || null })}
         />
       )}
       <AssignedUsers
         users={choices?.users ?? []}
-        assigned={fields.assignedUserIds}
+        assigned={entries.assignedUserIds}
         onChange={(assignedUserIds) => change({ assignedUserIds })}
       />
     </FormSheet>
@@ -104,32 +95,16 @@ function TreasuryForm({ treasury, reading, onSaved, onClose }: TreasuryFormSheet
 
 const TYPES = Object.entries(TREASURY_TYPES).map(([value, { label, icon }]) => ({ value, label, icon }));
 
-interface IdentityProps {
-  fields: TreasuryFields;
-  change: (field: Partial<TreasuryFields>) => void;
-  isNew: boolean;
-  save: () => void;
-}
-
-const Identity = ({ fields, change, isNew, save }: IdentityProps) => (
+const Identity = ({ form: { change, field }, isNew }: { form: RecordForm<TreasuryFields>; isNew: boolean }) => (
   <FormSection title="Identité">
-    <Field
-      label="Nom de la caisse"
-      required
-      value={fields.name}
-      onChange={(name) => change({ name })}
-      placeholder="Ex: Caisse principale"
-      autoFocus={isNew}
-      onEnter={save}
-    />
-    <ChoiceField label="Type" columns={3} options={TYPES} value={fields.type} onChange={(type) => change({ type })} />
+    <Field label="Nom de la caisse" required placeholder="Ex: Caisse principale" autoFocus={isNew} {...field('name')} />
+    <ChoiceField label="Type" columns={3} options={TYPES} {...field('type')} />
     <Field
       label="Devise"
       kind="code"
-      value={fields.currency}
-      onChange={(text) => change({ currency: text.toUpperCase().slice(0, 8) })}
       placeholder="MGA"
-      onEnter={save}
+      {...field('currency')}
+      onChange={(text) => change({ currency: text.toUpperCase().slice(0, 8) })}
     />
   </FormSection>
 );

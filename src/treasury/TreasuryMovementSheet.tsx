@@ -80,6 +80,7 @@ export function TreasuryMovementSheet({ treasury, type, onSuccess, onClose }: Tr
 
   const balance = type === 'out' ? toNumber(treasury.balance) : Number.POSITIVE_INFINITY;
   const isTooMuch = entry.amount > balance;
+  const isFuture = Date.parse(entry.dateIso ?? '') > platform.now();
   return (
     <BottomSheet
       open
@@ -93,7 +94,7 @@ export function TreasuryMovementSheet({ treasury, type, onSuccess, onClose }: Tr
           tone={tone}
           icon={icon}
           busy={busy}
-          disabled={entry.amount <= 0 || !entry.description || isTooMuch}
+          disabled={entry.amount <= 0 || !entry.description || isTooMuch || isFuture}
           onClick={send}
         >
           {busy ? (
@@ -164,6 +165,7 @@ export function TreasuryMovementSheet({ treasury, type, onSuccess, onClose }: Tr
         value={date}
         onChange={setDate}
         max={localMinute(platform.now())}
+        error={isFuture}
         help="Par défaut : maintenant. Modifiable pour rattraper un mouvement antérieur."
       />
     </BottomSheet>

@@ -6,6 +6,7 @@ import { roundToCent, toNumber } from '../kit/cents';
 import { COLORS } from '../kit/colors';
 import { formatAriary, formatDateHeure } from '../kit/formats';
 import { tapFeedback } from '../kit/gestures';
+import { CANCEL_TRANSFER } from '../kit/homonyms';
 import { Icon, type IconName } from '../kit/icons';
 import { ListCard } from '../kit/ListCard';
 import { Name, Num } from '../kit/Num';
@@ -171,11 +172,15 @@ export const OutgoingTransferRow = ({
     transfer={transfer}
     icon="clock"
     tone="info"
-    parties={<span>→ {otherName ? <Name>{otherName}</Name> : 'Caisse destination'}</span>}
+    parties={
+      <span>
+        <span className="onward">→</span> {otherName ? <Name>{otherName}</Name> : 'Caisse destination'}
+      </span>
+    }
   >
     {onCancel && (
       <Button disabled={busy} onClick={onCancel}>
-        Annuler
+        {CANCEL_TRANSFER}
       </Button>
     )}
   </TransferRow>
@@ -220,7 +225,7 @@ const SIDES = {
 } as const;
 
 export function TreasuryMovementRow({ movement }: { movement: TreasuryMovement }) {
-  const { description, amount, balance, documentNumber, date } = movement;
+  const { description, documentType, amount, balance, documentNumber, date } = movement;
   const { label, icon, tone, sign } = SIDES[movement.type === 'in' ? 'in' : 'out'];
   const hasBalance = balance != null;
   return (
@@ -230,7 +235,10 @@ export function TreasuryMovementRow({ movement }: { movement: TreasuryMovement }
       </span>
       <span className="ledger__main">
         <span className="ledger__line">
-          <span className="ledger__title movement__title">{description ? <Name>{description}</Name> : label}</span>
+          <span className="ledger__title movement__title">
+            {/* What belongs to a document was worded by the server computer, not typed. */}
+            {description ? documentType ? <bdi>{description}</bdi> : <Name>{description}</Name> : label}
+          </span>
           <Num className={`ledger__amount is-${tone}`}>
             {sign}
             {formatAriary(amount)}

@@ -22,8 +22,7 @@ interface TreasurySheetsProps {
   sheet: TreasurySheet;
   /** As it was read last. */
   treasury: Treasury;
-  movements: readonly TreasuryMovement[];
-  /** As they were when the page opened. */
+  /** As they were read last. */
   treasuries: { all: readonly Treasury[]; accessible: readonly Treasury[] };
   deletion: ReturnType<typeof useTreasuryDeletion>;
   refresh: () => unknown;
@@ -31,8 +30,8 @@ interface TreasurySheetsProps {
 }
 
 export function TreasurySheets(props: TreasurySheetsProps) {
-  const { sheet, treasury, movements, treasuries, deletion, refresh, onChange } = props;
-  const end = { onSuccess: refresh, onClose: () => onChange() };
+  const { sheet, treasury, treasuries, deletion, refresh, onChange } = props;
+  const end = { onSuccess: refresh, onDoubt: refresh, onClose: () => onChange() };
   const openOnes = (list: readonly Treasury[]) => list.filter(({ id, isOpen }) => isTrue(isOpen) && id !== treasury.id);
   switch (sheet.name) {
     case 'open':
@@ -48,7 +47,15 @@ export function TreasurySheets(props: TreasurySheetsProps) {
       const known = treasuries.accessible.map((other) =>
         other.id === treasury.id ? { ...other, ...treasury } : other,
       );
-      return <TransferDecisionSheet {...end} transfer={sheet.transfer} action={sheet.action} treasuries={known} />;
+      return (
+        <TransferDecisionSheet
+          {...end}
+          transfer={sheet.transfer}
+          action={sheet.action}
+          treasuries={known}
+          all={treasuries.all}
+        />
+      );
     }
     case 'form':
       return (
@@ -84,7 +91,7 @@ export function TreasurySheets(props: TreasurySheetsProps) {
           }
           onPrint={(paper) => {
             onChange();
-            void printSessionReceipt(treasury, movements, paper);
+            void printSessionReceipt(treasury, paper);
           }}
           onClose={end.onClose}
         />

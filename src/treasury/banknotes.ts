@@ -1,6 +1,6 @@
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriary } from '../kit/formats';
-import { isTrue } from '../kit/recordValues';
+import { isTrue, recordsOf, withTexts } from '../kit/recordValues';
 import { ticketAmount } from '../kit/ticketTable';
 import type { TreasuryReceipt } from './treasuryRecord';
 
@@ -41,8 +41,8 @@ export function banknoteRows(
   counts: BanknoteCounts,
 ): readonly BanknoteRow[] {
   const ofValue = new Map<number, number>();
-  const listed = (Array.isArray(answer) ? (answer as Denomination[]) : [])
-    .filter((row) => row && !row.deletedAt && (row.isActive == null || isTrue(row.isActive)))
+  const listed = withTexts(recordsOf<Denomination>(answer))
+    .filter(({ deletedAt, isActive }) => !deletedAt && (isActive == null || isTrue(isActive)))
     .map(({ value, label }) => ({ value: toNumber(value), label }))
     .filter(({ value }) => value > 0)
     .map(({ value, label }): BanknoteRow => {

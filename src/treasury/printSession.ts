@@ -1,38 +1,58 @@
-/** The ticket of a cash-box session, with what has to be read for it. A failed read prints what is known without it. */
+/**
+ * The ticket of a cash-box session, with what has to be read for it. Nothing is printed without that: a movement that is
+ * missing shows as money too much, or too little.
+ */
+import { texteErreurLecture } from '../kit/erreurLecture';
 import { queryCollection } from '../kit/reads';
+import { isTrue } from '../kit/recordValues';
+import { afficherErreurImpression } from '../kit/toast';
 import { platform } from '../link/platform';
 import { currentUser } from '../link/session';
 import { closingPreviewTicket, sessionTicket } from './session';
-import type { Treasury, TreasuryMovement, TreasuryReceipt } from './treasuryRecord';
+import type { Treasury, TreasuryReceipt } from './treasuryRecord';
 import { printTreasuryReceipt, type TreasuryReceiptTicket } from './treasuryTicket';
+import { readMovements, readTreasury } from './useTreasuries';
 
 export type TicketPaper = '58mm' | '88mm';
 
-/** Of the open session, or of the last closing. `movements`: the latest ones of the treasury. */
-export async function printSessionReceipt(
-  treasury: Treasury,
-  movements: readonly TreasuryMovement[],
-  paper: TicketPaper,
-): Promise<void> {
-  const [receipt] = await latest<TreasuryReceipt>('treasury_receipts', treasury.id, '-closedAt', 1);
-  printTreasuryReceipt(sessionTicket(treasury, movements, receipt), paper);
-}
+/** Of the open session, or of the last closing. `shown`: the treasury as the page knows it. */
+export const printSessionReceipt = (shown: Treasury, paper: TicketPaper): Promise<void> =>
+  print(paper, async () => {
+    const [treasury, movements] = await Promise.all([readTreasury(shown.id), readSession(shown)]);
+    const closings = { where: { treasuryId: shown.id }, orderBy: '-closedAt', limit: 1 };
+    const [closing] = await queryCollection<TreasuryReceipt>('treasury_receipts', closings).catch((error) => {
+      // The ticket of an open session only refers to the last closing.
+      if (isTrue(treasury.isOpen)) return [];
+      throw error;
+    });
+    return sessionTicket(treasury, movements, closing);
+  });
 
 /** Of a closing that is not sent yet. */
-export async function printClosingPreview(
+export const printClosingPreview = (
   treasury: Treasury,
   found: Pick<TreasuryReceiptTicket, 'actualBalance' | 'denominations'>,
   paper: TicketPaper,
-): Promise<void> {
-  const movements = await latest<TreasuryMovement>('treasury_movements', treasury.id, '-date', 1000);
-  const { fullName, username } = currentUser() ?? {};
-  const closing = {
-    ...found,
-    closedAt: new Date(platform.now()).toISOString(),
-    closedByUserName: fullName || username || '—',
-  };
-  printTreasuryReceipt(closingPreviewTicket(treasury, movements, closing), paper);
+): Promise<void> =>
+  print(paper, async () => {
+    const { fullName, username } = currentUser() ?? {};
+    const closing = {
+      ...found,
+      closedAt: new Date(platform.now()).toISOString(),
+      closedByUserName: fullName || username || '—',
+    };
+    return closingPreviewTicket(treasury, await readSession(treasury), closing);
+  });
+
+async function print(paper: TicketPaper, read: () => Promise<TreasuryReceiptTicket>): Promise<void> {
+  try {
+    printTreasuryReceipt(await read(), paper);
+  } catch (error) {
+    // Each line is translated by itself.
+    afficherErreurImpression(['Impression impossible.', texteErreurLecture(error)].join('\n'));
+  }
 }
 
-const latest = <T>(collection: string, treasuryId: string, orderBy: string, limit: number): Promise<T[]> =>
-  queryCollection<T>(collection, { where: { treasuryId }, orderBy, limit }).catch(() => []);
+/** All that was recorded since the day of the opening, however much that is. */
+const readSession = ({ id, openedAt }: Treasury) =>
+  readMovements({ treasuryId: id, ...(openedAt ? { createdAt: { $gte: openedAt.slice(0, 10) } } : {}) });

@@ -151,15 +151,15 @@ describe('reading them', () => {
       { id: 'dated', date: '2027-01-03', createdAt: '2027-01-04T08:00:10Z' },
       { id: 'later', date: '2027-01-03', createdAt: '2027-01-04T08:00:20Z' },
     ]);
-    expect(ids(page().movements)).toBe('later dated created none');
+    expect(ids(page().data!)).toBe('later dated created none');
     id = 'T2';
     // Any change of the page shows the other treasury.
     const { refresh } = page();
     await act(async () => void refresh());
     await next().fail();
-    expect(page()).toMatchObject({ movements: [], loading: true });
+    expect(page()).toMatchObject({ data: undefined, loading: true });
     await next().answer({ error: 'x' });
-    expect(page()).toMatchObject({ movements: [], error: 'Format de réponse serveur inattendu' });
+    expect(page()).toMatchObject({ data: undefined, error: 'Format de réponse serveur inattendu' });
   });
 
   test('a transfer out of a treasury and into it is pending once', async () => {

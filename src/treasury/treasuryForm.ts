@@ -2,7 +2,7 @@
 import { type NewEntry, storeOnce } from '../journal/storeOnce';
 import { sortByName } from '../kit/nameOrder';
 import { recordPath } from '../kit/reads';
-import { isTrue } from '../kit/recordValues';
+import { isList, isTrue, recordsOf, withTexts } from '../kit/recordValues';
 import type { Warehouse } from '../kit/warehouses';
 import { apiRequest } from '../link/apiRequest';
 import { platform } from '../link/platform';
@@ -40,11 +40,18 @@ export async function checkName({ name }: TreasuryFields, ownId: string | undefi
   }
 }
 
-/** `id`: of an existing treasury. `entry`: what the sheet keeps of a new one. */
-export async function saveTreasury(typed: TreasuryFields, id: string | undefined, entry: NewEntry): Promise<void> {
+/** `treasury`: the existing one. `entry`: what the sheet keeps of a new one. */
+export async function saveTreasury(
+  typed: TreasuryFields,
+  treasury: Treasury | undefined,
+  entry: NewEntry,
+): Promise<void> {
   const fields = { ...typed, name: typed.name.trim(), currency: typed.currency || 'MGA' };
-  if (id) {
-    await apiRequest(recordPath('treasuries', id), { method: 'PATCH', body: fields });
+  if (treasury) {
+    // Users that could not be read stay, unless others were chosen.
+    const isKept = typed.assignedUserIds.length === 0 && !isList(treasury.assignedUserIds);
+    const body = isKept ? { ...fields, assignedUserIds: undefined } : fields;
+    await apiRequest(recordPath('treasuries', treasury.id), { method: 'PATCH', body });
     return;
   }
   const now = new Date(platform.now()).toISOString();
@@ -79,7 +86,5 @@ export async function readChoices() {
   };
 }
 
-async function readRows<Row>(path: string): Promise<Row[]> {
-  const rows = await apiRequest<unknown>(path).catch(() => []);
-  return Array.isArray(rows) ? rows : [];
-}
+const readRows = async <Row extends object>(path: string) =>
+  withTexts(recordsOf<Row>(await apiRequest(path).catch(() => [])));

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import type { SaisieEnDoute } from '../journal/BandeauSaisieEnDoute';
 import { watchEarlierSend } from '../journal/earlierSend';
-import { holdEcriture } from '../journal/marker';
+import { holdEcriture, oublierEcriture } from '../journal/marker';
 import { entryOf, findOne } from '../journal/record';
 import { useLatest } from '../kit/useLatest';
 import type { CashEntryKind } from './cashEntries';
@@ -19,6 +19,8 @@ export interface SaisieControl<E> {
   saisie: SaisieEnDoute<E> | undefined;
   /** Asks again. */
   reverifier: () => Promise<void>;
+  /** The user gives the earlier entry up: it can be impossible to tell, and would stop every other one. */
+  nouvelle: () => void;
   /** Hides the banner. */
   fermer: () => void;
 }
@@ -56,12 +58,17 @@ export function useSaisieEnDoute<E>(
     };
   }, [type, id, check, drop]);
 
+  const fermer = () => {
+    drop();
+    show(undefined);
+  };
   return {
     saisie,
     reverifier: check,
-    fermer() {
-      drop();
-      show(undefined);
+    fermer,
+    nouvelle() {
+      oublierEcriture(type, id);
+      fermer();
     },
   };
 }

@@ -1,8 +1,8 @@
 /** How every page reads treasuries. The last list is shown at once while the next page reads it anew. */
 import { useCallback } from 'react';
 import { pageCache } from '../kit/caches';
-import { recordPath } from '../kit/reads';
-import { isTrue, recordsOf } from '../kit/recordValues';
+import { listOf, recordOf, recordPath } from '../kit/reads';
+import { isTrue } from '../kit/recordValues';
 import { useRead } from '../kit/useRead';
 import { useWarehouse } from '../kit/warehouses';
 import { apiRequest } from '../link/apiRequest';
@@ -43,7 +43,7 @@ export function useTreasuries(): TreasuriesState {
   const { data, refresh, loading, reading, error } = useRead({
     of: 'all',
     known: treasuriesCache.read(),
-    read: async () => recordsOf<Treasury>(await apiRequest('/treasuries')),
+    read: async () => listOf<Treasury>(await apiRequest('/treasuries')),
     accept: treasuriesCache.write,
     failure: 'Erreur de chargement des caisses',
   });
@@ -64,7 +64,7 @@ export function useTreasuries(): TreasuriesState {
 export function useTreasury(id: string) {
   const { data, reading, error, refresh } = useRead({
     of: id,
-    read: () => apiRequest<Treasury>(recordPath('treasuries', id)),
+    read: () => readTreasury(id),
     accept(treasury) {
       const update = (known: Treasury) => (known.id === id ? { ...known, ...treasury } : known);
       const list = treasuriesCache.read();
@@ -76,23 +76,26 @@ export function useTreasury(id: string) {
   return { treasury: data ?? null, loading: reading && !data, error: reading ? null : error, refresh };
 }
 
-/** The latest movements, newest first. */
-export function useTreasuryMovements(id: string, limit = 200) {
-  const { data, loading, reading, error, refresh } = useRead({
+export const readTreasury = async (id: string): Promise<Treasury> =>
+  recordOf<Treasury>(await apiRequest(recordPath('treasuries', id)));
+
+/** The latest movements. */
+export const useTreasuryMovements = (id: string, limit = 200) =>
+  useRead({
     of: id && `${id} ${limit}`,
-    read: async () => {
-      const body = { where: { treasuryId: id }, orderBy: '-date', limit };
-      const answer = await apiRequest<unknown>('/treasury_movements/query', { method: 'POST', body });
-      return Array.isArray(answer)
-        ? [...recordsOf<TreasuryMovement>(answer)].sort(
-            (a, b) => timeOf(b) - timeOf(a) || recordedAt(b) - recordedAt(a),
-          )
-        : null;
-    },
+    read: () => readMovements({ treasuryId: id }, limit),
     failure: 'Erreur mouvements',
   });
-  const unexpected = data === null ? 'Format de réponse serveur inattendu' : null;
-  return { movements: data ?? [], loading, error: reading ? null : (error ?? unexpected), refresh };
+
+/** Newest first. */
+export async function readMovements(
+  where: Record<string, unknown>,
+  limit?: number,
+): Promise<readonly TreasuryMovement[]> {
+  const body = { where, orderBy: '-date', limit };
+  const answer = await apiRequest('/treasury_movements/query', { method: 'POST', body });
+  const movements = listOf<TreasuryMovement>(answer, 'Format de réponse serveur inattendu');
+  return [...movements].sort((a, b) => timeOf(b) - timeOf(a) || recordedAt(b) - recordedAt(a));
 }
 
 /** The transfers that wait for a decision: those out of the treasury, then those into it; without an id, all. */
@@ -111,7 +114,7 @@ export function usePendingTransfers(treasuryId?: string) {
 }
 
 const pendingTransfers = async (side: Partial<Pick<TreasuryTransfer, 'fromTreasuryId' | 'toTreasuryId'>>) =>
-  recordsOf<TreasuryTransfer>(
+  listOf<TreasuryTransfer>(
     await apiRequest('/treasury_transfers/query', { method: 'POST', body: { where: { status: 'pending', ...side } } }),
   );
 

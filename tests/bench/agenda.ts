@@ -25,7 +25,7 @@ export async function measureAgenda(client: string): Promise<Measurement[]> {
   for (let round = 0; round < ROUNDS; round++) {
     await press('Opening the agenda', '.skeletons', () => phone.tap('[aria-label="Agenda"]'));
     await press('Its late slips', '.agenda-card .chip', tab(2));
-    await phone.tap('.filters + .filters .filter:last-child');
+    await phone.tap('.scroll .filters .filter:last-child');
     await phone.rest();
     await press('A letter typed in its search', '.agenda-card', () => phone.type('r'));
     await phone.tap('[aria-label="Effacer la recherche"]');
@@ -37,6 +37,9 @@ export async function measureAgenda(client: string): Promise<Measurement[]> {
     await phone.tap('.agenda-zone__clear');
     await phone.rest();
     await press('Its calendar', '.agenda-head', tab(1));
+    // The choice of another day stands above today.
+    await phone.run(`void (document.querySelector('.scroll').scrollTop = 0)`);
+    await phone.rest();
     await press('The week before', '.agenda-head', () => phone.tap('[aria-label="-7j"]'));
     await phone.tap('[aria-label="Liste"]');
     await phone.rest();

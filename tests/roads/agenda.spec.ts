@@ -57,6 +57,15 @@ test('a day of collecting: a card is paid with a swipe, another put off, and the
   await expect(tile(page, 'À recouvrer')).toContainText(/125 K1 bord\./);
   await expect(tile(page, 'Encaissé')).toContainText(/118 K49 %/);
 
+  // The report is of the whole day, whatever is searched for.
+  await tap(page, 'Rechercher');
+  await page.getByRole('textbox', { name: 'Client, n° doc…' }).fill('personne');
+  await expect(tile(page, 'Reste')).toContainText('0 Ar');
+  await tap(page, 'Rapport du jour');
+  await expect(sheet(page)).toContainText(/Reste à recouvrer125\s000\sAr.*Taux : 49\s%/);
+  await page.goBack();
+  await tap(page, 'Effacer la recherche');
+
   await swipe(page, card(page, 'BRD0001'), 100);
   await collect(page, /83/, /42/);
   await expect(sheet(page)).toBeHidden();

@@ -114,7 +114,8 @@ test('packaging comes back beyond what the slip holds; after a reload the return
   await choose(page, 'Retour emballage');
   const first = sheet(page).getByRole('textbox', { name: 'Quantité' }).first();
   await expect(sheet(page)).toContainText('Reste 36/60');
-  await first.fill('4.0');
+  await first.fill('40.5');
+  await first.blur();
   await expect(first).toHaveValue('40');
   await expect(sheet(page)).toContainText('Dépassement 4 (= surplus consigne)');
   business.levers.loseNextAnswer({ path: 'settlement-add-credit-note' });
@@ -144,6 +145,7 @@ test('what a return has left is not collected twice when the slip cannot be read
   await tap(page, 'Enregistrer le retour');
   await expect(sheet(page)).toBeHidden();
   await expect(page.getByRole('alert')).toContainText('Actualisation impossible');
+  await expect(page.getByRole('status')).toContainText('Retour de marchandise : ');
   await choose(page, 'Ajouter un paiement');
   await expect(sheet(page)).toContainText('la fiche affichée peut être en retard');
   await expect(button(page, /^Encaisser \d/)).toHaveCount(0);

@@ -44,9 +44,9 @@ test('an order by the case and by the bottle, at the customer’s own prices, wi
   await order(page, /^Limonade/, 7);
   await order(page, /^Cidre/, 25);
 
-  await expect(sheet(page)).toContainText(/Total165.468 Ar/);
+  await expect(sheet(page)).toContainText(/Total165.468.Ar/);
   await tap(page, 'Plafond dépassé');
-  await expect(sheet(page)).toContainText(/encours 162.300 Ar \+ commande 84.600 Ar > plafond 200.000 Ar/);
+  await expect(sheet(page)).toContainText(/encours 162.300.Ar \+ commande 84.600.Ar > plafond 200.000.Ar/);
   await tap(page, 'Créer le BC');
   await expect(page.getByText('Bon de commande enregistré')).toBeVisible();
   expect(taken(business)).toMatchObject([

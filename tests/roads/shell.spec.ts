@@ -48,8 +48,10 @@ test('a phone without a link says so after a moment, and brings its list up to d
 
   business.collection('settlement_slips').update('S02', { clientName: 'Gargote du Retour' });
   business.levers.host = 'online';
-  await page.clock.runFor(40_000);
+  // Until the next attempt. A clock that runs on takes the 10 s that it has for joining from it, before any answer can come.
+  await page.clock.runFor(5_000);
   await expect(banner).toBeHidden();
+  await page.clock.runFor(30_000);
   await expect(page.getByText('Gargote du Retour').first()).toBeVisible();
 });
 

@@ -202,7 +202,7 @@ test('a slip that cannot be read after a payment says what was paid, and is not 
   const due = slip(business, 'S21').totalAmount;
   await tap(page, /^Encaisser tout/);
   await tap(page, /^Encaisser \d/);
-  await expect(page.getByRole('status')).toContainText(/ Ar encaissé sur BRD0021\./);
+  await expect(page.getByRole('status')).toContainText(/.Ar encaissé sur BRD0021\./);
   await expect(page.getByRole('alert')).toContainText('Actualisation impossible');
 
   await choose(page, 'Ajouter un paiement');
@@ -214,6 +214,7 @@ test('a slip that cannot be read after a payment says what was paid, and is not 
   await expect(sheet(page)).toContainText('Reste : 0 Ar');
   await page.goBack();
   await shown(page, 'Soldé');
+  await tap(page, 'OK');
   await expect(page.getByText('encaissé sur')).toBeHidden();
   expect(moneyOf(business, 'S21')).toEqual([due]);
 });

@@ -62,7 +62,7 @@ function openSheet(name: FormName, first: Entry, tell: Tell) {
 
   return {
     vanish,
-    close: () => void guard.close(),
+    close: () => (form.isOnPage ? vanish() : void guard.close()),
     press(entry: Entry) {
       if (guard.state().busy) return false;
       typed = entry;
@@ -70,9 +70,11 @@ function openSheet(name: FormName, first: Entry, tell: Tell) {
         form.checkAgain?.();
         return false;
       }
-      guard.send(async ({ close }) => {
-        if (await form.press(entry)) close();
-      });
+      // Where a button waits for the outcome, its page has no time limit of its own.
+      const options = form.isOnPage && { timeoutMs: null };
+      guard.send(async (press) => {
+        if (await form.press(entry, press)) press.close();
+      }, options);
       return true;
     },
   };
@@ -80,5 +82,5 @@ function openSheet(name: FormName, first: Entry, tell: Tell) {
 
 /** What a user makes of an alert: where it does not speak of doubt, the entry is not recorded. */
 function newsOf(alert: string): News {
-  return /peut-être|impossible de vérifier|délai dépassé|étapes? sur/i.test(alert) ? 'doubt' : 'absent';
+  return /peut-être|impossible de vérifier|délai dépassé|étapes? sur|en double\.$/i.test(alert) ? 'doubt' : 'absent';
 }

@@ -1,4 +1,6 @@
 import fc from 'fast-check';
+import type { FormName } from './forms';
+import { FORMS, KINDS } from './kinds';
 import type { Fault, Target } from './line';
 import { Scene } from './scene';
 import type { StartApplication } from './start';
@@ -20,13 +22,9 @@ type Events = Record<string, (scene: Scene) => unknown>;
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
 
-const presses = {
-  'press cash': (scene) => scene.press('cash'),
-  'press invoice': (scene) => scene.press('invoice'),
-  'press advance': (scene) => scene.press('advance'),
-  'press payment': (scene) => scene.press('payment'),
-  'press opening': (scene) => scene.press('opening'),
-} satisfies Events;
+const presses = Object.fromEntries(
+  FORMS.map((form) => [`press ${form}`, (scene: Scene) => scene.press(form)]),
+) as Record<`press ${FormName}`, (scene: Scene) => unknown>;
 
 const waits = {
   'wait 2 s': (scene) => scene.phone.advance(2 * SECOND),
@@ -116,19 +114,27 @@ const INTERRUPTIONS = [
 
 const oneOf = <T extends object>(table: T) => fc.constantFrom(...(Object.keys(table) as (keyof T)[]));
 
-export const anySequence: fc.Arbitrary<Sequence> = fc.record({
-  wifi: fc.boolean(),
-  late: fc.boolean(),
-  events: fc.array(
-    fc.oneof(
-      { weight: 4, arbitrary: oneOf(presses) },
-      { weight: 3, arbitrary: oneOf(waits) },
-      { weight: 2, arbitrary: oneOf(writeFaults) },
-      { weight: 1, arbitrary: oneOf(otherFaults) },
-      { weight: 2, arbitrary: oneOf(surroundings) },
-      // Faults in the journal show most often where these meet.
-      { weight: 2, arbitrary: fc.constantFrom<EventName>(...INTERRUPTIONS) },
+/** Of one or two kinds: what goes wrong needs several presses of the same. */
+export const anySequence: fc.Arbitrary<Sequence> = fc
+  .record({
+    wifi: fc.boolean(),
+    late: fc.boolean(),
+    forms: fc.tuple(fc.constantFrom(...FORMS), fc.constantFrom(...FORMS)),
+    events: fc.array(
+      fc.oneof(
+        { weight: 4, arbitrary: fc.constantFrom(0, 1) },
+        { weight: 3, arbitrary: oneOf(waits) },
+        { weight: 2, arbitrary: oneOf(writeFaults) },
+        { weight: 1, arbitrary: oneOf(otherFaults) },
+        { weight: 2, arbitrary: oneOf(surroundings) },
+        // Faults in the journal show most often where these meet.
+        { weight: 2, arbitrary: fc.constantFrom<EventName>(...INTERRUPTIONS) },
+      ),
+      { minLength: 1, maxLength: 30, size: 'max' },
     ),
-    { minLength: 1, maxLength: 30, size: 'max' },
-  ),
-});
+  })
+  .map(({ wifi, late, forms, events }) => ({
+    wifi,
+    late: late && !forms.some((form) => KINDS[form].isNeverLate),
+    events: events.map((event) => (typeof event === 'number' ? (`press ${forms[event]!}` as const) : event)),
+  }));

@@ -1,50 +1,40 @@
 import type { Treasury } from '../../dev-server/areas/cashBook';
+import { changeDispute, disputeKind } from '../../src/collection/changeDispute';
+import { ATTACH, attachNote } from '../../src/collection/deliveryNotes';
 import { PAYMENT_PARTS, type PartSums } from '../../src/collection/paymentParts';
 import { openPayment } from '../../src/collection/paymentSession';
+import { RESCHEDULE, rescheduleSlip } from '../../src/collection/rescheduleSlip';
+import {
+  creditNoteId,
+  type ReturnKind,
+  returnedLine,
+  returnWrite,
+  THIS_RETURN,
+} from '../../src/collection/returnWrite';
+import { readSlipToChange } from '../../src/collection/slipChange';
 import { watchEarlierSend } from '../../src/journal/earlierSend';
-import { holdEcriture } from '../../src/journal/marker';
+import { type EcritureForm, holdEcriture, type MarqueEcriture } from '../../src/journal/marker';
 import {
   entryOf,
   findOne,
   MSG_VERIFICATION_IMPOSSIBLE,
   type RecordOutcome,
-  recordCashEntry,
   recordDocument,
 } from '../../src/journal/record';
 import { recordSteps } from '../../src/journal/recordSteps';
-import { sendVerified } from '../../src/journal/sendVerified';
 import { envoiPrecedentControl } from '../../src/journal/useEnvoiPrecedent';
-import { documentPresent } from '../../src/journal/verifierEnregistrement';
+import type { Press } from '../../src/journal/useGuardedSend';
+import { type ConstatVerification, documentPresent, verifierDocument } from '../../src/journal/verifierEnregistrement';
 import { roundToCent } from '../../src/kit/cents';
 import { apiRequest } from '../../src/link/apiRequest';
 import { currentUser } from '../../src/link/session';
+import { verifierDansBordereau } from '../../src/slips/documentsOnSlip';
 import type { SettlementSlip } from '../../src/slips/slipRecord';
-import {
-  caisseOuverteDepuis,
-  mouvementCaisseEnregistre,
-  mouvementDeDocumentExiste,
-  repereMouvementCaisse,
-} from '../../src/treasury/earlierEntries';
-
-/** The writing sheets of the pages without their fields: each kind of guarded write once. */
-export const forms = { cash, invoice, advance, payment, opening } satisfies Record<string, OpenForm>;
-export type FormName = keyof typeof forms;
-
-/** `tellOfEarlier`: what the sheet finds out about an earlier send. `typed`: what stands in the fields. */
-type OpenForm = (tell: Tell, tellOfEarlier: Tell, typed: () => Entry) => Form;
-
-export interface Form {
-  /**
-   * The main button, with this entry in the fields. Tells whether the sheet has nothing left to say; fails with the
-   * sentence to show.
-   */
-  press(entry: Entry): Promise<boolean>;
-  /** The button is disabled until it is known what became of an earlier send. */
-  isBlocked?(): boolean;
-  checkAgain?(): void;
-  /** The sheet goes. */
-  end(): void;
-}
+import { createBreakageEntry, readBreakageSheet } from '../../src/stock/breakageEntry';
+import { createCountEntry } from '../../src/stock/countEntry';
+import { CASH_MOVEMENT, type CashEntryKind, recordEntry, TRANSFER } from '../../src/treasury/cashEntries';
+import { mouvementDeDocumentExiste } from '../../src/treasury/earlierEntries';
+import { closeTreasury, decideTransfer, openTreasury } from '../../src/treasury/treasuryWrites';
 
 /** What a user wants recorded once. Amounts repeat; the number is unique, and the phone never looks at it. */
 export interface Entry {
@@ -58,97 +48,210 @@ export interface Entry {
 export type News = 'recorded' | 'absent' | 'doubt' | 'look';
 export type Tell = (entry: unknown, news: News) => void;
 
+export interface Form {
+  /**
+   * The main button, with this entry in the fields. Tells whether the sheet has nothing left to say; fails with the
+   * sentence to show.
+   */
+  press(entry: Entry, press: Press): Promise<boolean>;
+  /** The button is disabled until it is known what became of an earlier send. */
+  isBlocked?(): boolean;
+  checkAgain?(): void;
+  /** It stands on a page, which its user can leave while the button is busy. */
+  isOnPage?: true;
+  /** The sheet goes. */
+  end(): void;
+}
+
+/** `tellOfEarlier`: what the sheet finds out about an earlier send. `typed`: what stands in the fields. */
+type OpenForm = (tell: Tell, tellOfEarlier: Tell, typed: () => Entry) => Form;
+
+const SLIP = 'S23';
+const readBox = (id: string) => () => apiRequest<Treasury>(`/treasuries/${id}`);
+const dayOf = (number: number) => new Date(Date.UTC(2027, 1, number)).toISOString().slice(0, 10);
+
+/** The writing sheets of the pages without their fields: each kind of guarded write once. */
+export const forms = {
+  cash: cashEntry(
+    CASH_MOVEMENT,
+    'T2:in',
+    ({ number, amount }) => ({
+      ...({ treasuryId: 'T2', type: 'in', description: 'Vente comptoir' } as const),
+      ...{ amount, reference: String(number) },
+    }),
+    ({ reference }) => Number(reference),
+  ),
+  transfer: cashEntry(
+    TRANSFER,
+    'T5',
+    ({ number }) => ({ fromTreasuryId: 'T5', toTreasuryId: 'T8', amount: 100 + number }),
+    ({ amount }) => amount - 100,
+  ),
+  invoice: document(
+    { type: 'facture-fournisseur', id: 'SUP-1' },
+    ({ id }) => verifierDocument('supplier_documents', `INV${id}`, 'Déjà enregistrée.'),
+    pressInvoice,
+  ),
+  goods: returnOf('retour-marchandise'),
+  empties: returnOf('retour-emballages'),
+  advance,
+  payment,
+  // The cents of the fund are the number of the entry.
+  opening: change(
+    () => ({ type: 'ouverture', id: 'T4' }),
+    readBox('T4'),
+    (box, { number, amount }) => !box.isOpen && openTreasury(box, roundToCent(box.balance + amount + number / 100)),
+  ),
+  closing: change(
+    () => ({ type: 'cloture', id: 'T10' }),
+    readBox('T10'),
+    (box, { number }) =>
+      box.isOpen && closeTreasury(box, { treasuryId: 'T10', actualBalance: 1_000 + number, destTreasuryId: 'T8' }),
+  ),
+  decision: change(
+    ({ number }) => ({ type: 'transfert-validate', id: `TRX${number}` }),
+    async () => {},
+    (_, { number }) => decideTransfer({ id: `TRX${number}` } as Parameters<typeof decideTransfer>[0], 'validate'),
+  ),
+  'delivery note': change(
+    ({ number }) => ({ type: ATTACH, id: `BLX${number}` }),
+    async () => {},
+    (_, { number }) => attachNote(SLIP, `BLX${number}`),
+  ),
+  dispute: change(
+    () => ({ type: disputeKind('set'), id: SLIP }),
+    () => readSlipToChange(SLIP, disputeKind('set')),
+    (slip, { number }) => changeDispute(slip, 'set', `Motif ${number}`),
+  ),
+  day: change(
+    () => ({ type: RESCHEDULE, id: SLIP }),
+    () => readSlipToChange(SLIP, RESCHEDULE),
+    (slip, { number }) => rescheduleSlip(slip, { date: dayOf(number), note: `Motif ${number}` }),
+  ),
+  breakage,
+  count,
+} satisfies Record<string, OpenForm>;
+export type FormName = keyof typeof forms;
+
 /** Each record says who entered it. */
 const post = (path: string, idempotencyKey: string, record: object) =>
   apiRequest(path, { method: 'POST', body: { ...record, enteredBy: currentUser()?.username }, idempotencyKey });
 
 const OTHER_ENTRY = 'Ce que vous venez de saisir est une AUTRE opération : elle n’a PAS été envoyée.';
-const NOT_RECEIVED = 'Le serveur ne l’a pas reçu : rien n’est enregistré.';
 
 /** What a sheet says of an outcome. Tells whether the entry in its fields is dealt with. */
-function say(tell: Tell, number: number, done: RecordOutcome<{ number: number }>): boolean {
+function say<E>(tell: Tell, number: number, done: RecordOutcome<E>, numberOf: (entry: E) => number): boolean {
   if (done.outcome === 'recorded' || done.outcome === 'sameId') {
     tell(number, done.outcome === 'recorded' ? 'recorded' : 'look');
     return true;
   }
-  tell(done.earlier?.number, 'recorded');
+  tell(done.earlier && numberOf(done.earlier), 'recorded');
   if (done.outcome === 'other') throw new Error(OTHER_ENTRY);
   return false;
 }
 
 /** Cash without a document. The server computer makes the record's id: only a count tells whether one more is there. */
-function cash(tell: Tell, tellOfEarlier: Tell): Form {
-  const marker = { type: 'mouvement', id: 'T2:in' };
-  const { type, id } = marker;
-  const release = holdEcriture(marker);
-  const movement = { treasuryId: 'T2', type: 'in', description: 'Vente comptoir' } as const;
-  const { description } = movement;
-  const { check, drop } = watchEarlierSend(
-    type,
-    id,
-    findOne((sent) =>
-      mouvementCaisseEnregistre('T2', 'in', entryOf<Entry>(sent)!.amount, { description, repere: sent.extra?.repere }),
-    ),
-    (earlier) => {
+function cashEntry<E extends object>(
+  kind: CashEntryKind<E>,
+  id: string,
+  entryFor: (entry: Entry) => E,
+  numberOf: (entry: E) => number,
+): OpenForm {
+  return (tell, tellOfEarlier) => {
+    const release = holdEcriture({ type: kind.type, id });
+    const find = findOne((sent) => kind.find(entryOf<E>(sent)!, sent));
+    const { check, drop } = watchEarlierSend(kind.type, id, find, (earlier) => {
       if (earlier?.state !== 'recorded' && earlier?.state !== 'absent') return;
-      tellOfEarlier(entryOf<Entry>(earlier.marker)?.number, earlier.state);
-    },
-  );
-  void check();
-
-  return {
-    async press({ number, amount }) {
-      const done = await recordCashEntry(type, id, {
-        entry: { number, amount },
-        same: (earlier, entry) => earlier.amount === entry.amount,
-        count: () => repereMouvementCaisse('T2', 'in', amount, description),
-        find: (entry, { extra }) =>
-          mouvementCaisseEnregistre('T2', 'in', entry.amount, { description, repere: extra?.repere }),
-        send: (key) => post('/_operations/treasury-movement', key, { ...movement, amount, reference: String(number) }),
-        neverReceived: NOT_RECEIVED,
-      });
-      return say(tell, number, done);
-    },
-    end() {
-      drop();
-      release();
-    },
+      tellOfEarlier(numberOf(entryOf<E>(earlier.marker)!), earlier.state);
+    });
+    void check();
+    return {
+      press: async (entry) => say(tell, entry.number, await recordEntry(kind, id, entryFor(entry)), numberOf),
+      end() {
+        drop();
+        release();
+      },
+    };
   };
 }
 
 /** A document. The id of its record is made from the write marker. */
-function invoice(tell: Tell, tellOfEarlier: Tell): Form {
-  const marker = { type: 'facture-fournisseur', id: 'SUP-1' };
-  const { type, id } = marker;
-  const release = holdEcriture(marker);
-  let isBlocked = false;
-  const find = (sent: { id: string }) => documentPresent('supplier_documents', `INV${sent.id}`);
-  const check = async (sent: { id: string }) => (await find(sent)) && { message: 'Déjà enregistrée.' };
-  const { reverifier, fermer } = envoiPrecedentControl(type, id, check, (previous) => {
-    isBlocked = previous?.etat === 'verification' || previous?.etat === 'inconnu';
-    if (previous?.etat === 'retrouve') {
-      tellOfEarlier(previous.libelle, /même identifiant/.test(previous.message) ? 'look' : 'recorded');
-    }
-    if (previous?.etat === 'absent') tellOfEarlier(previous.libelle, 'absent');
-  });
-  void reverifier();
+function document(
+  marker: EcritureForm,
+  find: (sent: MarqueEcriture) => Promise<ConstatVerification>,
+  press: (tell: Tell, entry: Entry) => Promise<boolean>,
+): OpenForm {
+  return (tell, tellOfEarlier) => {
+    const release = holdEcriture({ ...marker });
+    let isBlocked = false;
+    const { reverifier, fermer } = envoiPrecedentControl(marker.type, marker.id, find, (previous) => {
+      isBlocked = previous?.etat === 'verification' || previous?.etat === 'inconnu';
+      if (previous?.etat === 'retrouve') {
+        tellOfEarlier(previous.libelle, /même identifiant/.test(previous.message) ? 'look' : 'recorded');
+      }
+      if (previous?.etat === 'absent') tellOfEarlier(previous.libelle, 'absent');
+    });
+    void reverifier();
+    return {
+      isBlocked: () => isBlocked,
+      checkAgain: () => void reverifier(),
+      press: (entry) => press(tell, entry),
+      end() {
+        fermer();
+        release();
+      },
+    };
+  };
+}
 
-  return {
-    isBlocked: () => isBlocked,
-    checkAgain: () => void reverifier(),
-    async press({ number, amount }) {
-      const done = await recordDocument(type, id, {
-        entry: { number, libelle: String(number), signature: String(amount) },
-        find: (_, sent) => find(sent),
-        send: (key, sent) => post('/supplier_documents', key, { id: `INV${sent.id}`, type: 'invoice', amount, number }),
-        neverReceived: NOT_RECEIVED,
-      });
-      return say(tell, number, done);
-    },
-    end() {
-      fermer();
-      release();
-    },
+async function pressInvoice(tell: Tell, { number, amount }: Entry): Promise<boolean> {
+  const done = await recordDocument('facture-fournisseur', 'SUP-1', {
+    entry: { number, libelle: String(number), signature: String(amount) },
+    find: (_, { id }) => documentPresent('supplier_documents', `INV${id}`),
+    send: (key, { id }) => post('/supplier_documents', key, { id: `INV${id}`, type: 'invoice', amount, number }),
+    neverReceived: 'Le serveur ne l’a pas reçu : rien n’est enregistré.',
+  });
+  return say(tell, number, done, (earlier) => earlier.number);
+}
+
+function returnOf(kind: ReturnKind): OpenForm {
+  const find = (sent: MarqueEcriture) => verifierDansBordereau(SLIP, creditNoteId(kind, sent), THIS_RETURN);
+  return document({ type: kind, id: SLIP }, find, async (tell, { number }) => {
+    const slip = { id: SLIP, documents: [{ id: 'F1', clientId: 'C1' }] } as unknown as SettlementSlip;
+    const libelle = String(number);
+    const lines = [returnedLine(1, 10, { type: 'packaging', bottleId: 'B1', designation: libelle })];
+    const told = await returnWrite(kind, slip, { libelle, signature: libelle, warehouseId: '3', lines });
+    const earlier = /précédent \(« (\d+) »/.exec(told?.text ?? '')?.[1];
+    if (earlier) tell(earlier, 'recorded');
+    tell(number, earlier ? 'absent' : told?.attention ? 'look' : 'recorded');
+    return true;
+  });
+}
+
+/** A change that its record shows. It rests on what is read just before; false when there is nothing to change any more. */
+function change<R>(
+  markerOf: (entry: Entry) => EcritureForm,
+  read: () => Promise<R>,
+  write: (read: R, entry: Entry) => false | Promise<void>,
+): OpenForm {
+  return (tell) => {
+    const releases: (() => void)[] = [];
+    return {
+      async press(entry, press) {
+        releases.push(holdEcriture(markerOf(entry)));
+        const found = await read().catch(() => {
+          throw new Error(MSG_VERIFICATION_IMPOSSIBLE);
+        });
+        if (!press.isLatest() || !press.isOpen()) return false;
+        const written = write(found, entry);
+        await written;
+        tell(entry.number, written ? 'recorded' : 'look');
+        return true;
+      },
+      end() {
+        for (const release of releases) release();
+      },
+    };
   };
 }
 
@@ -194,38 +297,6 @@ function advance(tell: Tell): Form {
   };
 }
 
-/** A cash box is opened: its record shows whether it was. The cents of the fund are the number of the entry. */
-function opening(tell: Tell): Form {
-  const marker = { type: 'ouverture', id: 'T4' };
-  const { type, id } = marker;
-  const release = holdEcriture(marker);
-  return {
-    async press({ number, amount }) {
-      const box = await apiRequest<Treasury>('/treasuries/T4').catch(() => {
-        throw new Error(MSG_VERIFICATION_IMPOSSIBLE);
-      });
-      const { openedAt = null, isOpen, balance } = box;
-      if (!isOpen) {
-        await sendVerified(type, id, {
-          content: { amount },
-          before: openedAt,
-          renewsKey: true,
-          isDone: ({ extra }) => caisseOuverteDepuis('T4', extra?.avantLe),
-          send: (key) =>
-            post('/_operations/treasury-open', key, {
-              treasuryId: 'T4',
-              initialBalance: roundToCent(balance + amount + number / 100),
-            }),
-          neverReceived: NOT_RECEIVED,
-        });
-      }
-      tell(number, isOpen ? 'look' : 'recorded');
-      return true;
-    },
-    end: release,
-  };
-}
-
 /** A customer's payment for both parts of a slip, as its own sheet makes it. */
 function payment(tell: Tell, tellOfEarlier: Tell, typed: () => Entry): Form {
   const customer = { clientId: 'C1', clientName: 'Épicerie Voahirana' };
@@ -253,5 +324,82 @@ function payment(tell: Tell, tellOfEarlier: Tell, typed: () => Entry): Form {
       return isDone;
     },
     end,
+  };
+}
+
+/** The page shows the lines of the sheet, and its user enters none that he sees. */
+function breakage(tell: Tell, _: Tell, typed: () => Entry): Form {
+  let isRead = false;
+  const read = () =>
+    readBreakageSheet('FC12').then(
+      ({ lines }) => {
+        if (isRead) return;
+        isRead = true;
+        if (lines.some(({ quantity }) => quantity === 100 + typed().number)) tell(typed().number, 'recorded');
+      },
+      () => {},
+    );
+  void read();
+  let end = (_isDone: boolean) => {};
+  const entry = createBreakageEntry({
+    sheetId: 'FC12',
+    onSend: (state) => state !== 'running' && end(state === 'done'),
+    onDone: () => {},
+  });
+  return {
+    isOnPage: true,
+    isBlocked: () => !isRead,
+    checkAgain: () => void read(),
+    async press({ number }) {
+      const article = { itemType: 'product', itemId: 'P1', itemName: 'P1' };
+      const quantity = 100 + number;
+      if (entry.screen.read().quantity !== quantity) entry.enter({ quantity, employeeId: 'E1', article });
+      const isDone = new Promise<boolean>((answer) => {
+        end = answer;
+      });
+      entry.save();
+      if (!(await isDone)) throw new Error(entry.screen.read().error);
+      tell(number, 'recorded');
+      return true;
+    },
+    end: () => {},
+  };
+}
+
+/** One line of an inventory, whose keeper answers whatever he is asked. */
+function count(tell: Tell): Form {
+  let isRecorded = false;
+  let end = () => {};
+  const entry = createCountEntry({
+    ...{ sheetId: 'FI42', line: { itemType: 'bottle', itemId: 'B1' }, version: () => 0, onOpened: () => {} },
+    onDone() {
+      isRecorded = true;
+    },
+    onSend: (state) => state !== 'running' && end(),
+  });
+  const opened = entry.open();
+  return {
+    isOnPage: true,
+    async press({ number }) {
+      await opened;
+      const { openingState, quantity, notice, question } = entry.screen.read();
+      if (openingState !== 'ok' && !(await entry.open())) throw new Error(MSG_VERIFICATION_IMPOSSIBLE);
+      const ended = new Promise<void>((answer) => {
+        end = answer;
+      });
+      if (quantity === number && notice && notice.kind !== 'autre') void entry.confirm();
+      else if (quantity === number && question) void entry.answer('compte_avant');
+      else {
+        if (quantity !== number) entry.enter({ quantity: number });
+        entry.next();
+      }
+      await ended;
+      const { error } = entry.screen.read();
+      if (error) throw new Error(error);
+      // Asked something, he looks what stands on the line before he answers.
+      tell(number, isRecorded ? 'recorded' : 'look');
+      return isRecorded;
+    },
+    end: () => {},
   };
 }

@@ -26,7 +26,7 @@ export function createLine(business: Business, clock: Clock, late: boolean) {
 
   /** A request that outlives its user's session must not be recorded in the next one's name. */
   async function checkUser({ headers, body }: Envelope): Promise<void> {
-    const { enteredBy } = body as { enteredBy?: string };
+    const { enteredBy } = (body ?? {}) as { enteredBy?: string };
     const sender = await business.handle({ method: 'GET', path: '/api/auth/me', headers });
     const { username } = sender.body as { username?: string };
     if (enteredBy && username && username !== enteredBy) strayed.push(`${enteredBy}’s entry came as ${username}’s`);
@@ -60,7 +60,8 @@ export function createLine(business: Business, clock: Clock, late: boolean) {
 }
 
 function targetOf({ path, headers = {} }: Envelope): Target | undefined {
-  if (headers['x-zuvi-idempotency-key']) return 'write';
+  if (headers['x-zuvi-idempotency-key'] || /casse-line-save|inventory-count-lines/.test(path)) return 'write';
   if (path.endsWith('/auth/refresh')) return 'renewal';
-  return /treasuries|treasury_movements|supplier_documents|salary_advances|payments/.test(path) ? 'check' : undefined;
+  const isAsked = /treasur|supplier_documents|salary_advances|payments|settlement_slips|delivery_notes|casse|inventory/;
+  return isAsked.test(path) ? 'check' : undefined;
 }

@@ -1,10 +1,11 @@
-import type { Treasury } from '../../dev-server/areas/cashBook';
 import { createBusiness } from '../../dev-server/core';
 import { PRACTICE_SECRET } from '../../dev-server/settings';
+import { STORAGE_KEYS } from '../../src/link/keys';
 import { contradictions } from '../support/books';
 import { connectBridge, connectPhone, pairPhone, signIn } from '../support/business';
 import { createPhone } from '../support/phone';
 import type { Entry, FormName, News } from './forms';
+import { KINDS } from './kinds';
 import { createLine } from './line';
 import { startPageLife } from './pageLife';
 import type { Application, StartApplication } from './start';
@@ -19,7 +20,6 @@ interface Wanted extends Entry {
 /** When a part is recorded, the user enters the rest as another entry. */
 const isSettled = ({ news }: Wanted) => news === 'recorded' || news === 'partly';
 
-export const FORMS: readonly FormName[] = ['cash', 'invoice', 'advance', 'payment', 'opening'];
 const USERS = ['admin', 'chef'] as const;
 const AMOUNTS = [500, 700] as const;
 
@@ -51,6 +51,7 @@ export class Scene {
   ) {
     this.line = createLine(this.business, this.clock, late);
     for (const name of ['supplier_documents', 'salary_advances']) this.business.collection(name);
+    this.business.collection('users').update('U-chef', { role: 'admin' });
     connectPhone(this.phone, this.line.business);
     if (hasWifi) this.wifi = connectBridge(this.phone, this.line.business);
   }
@@ -80,9 +81,12 @@ export class Scene {
     // The new start has only the clock to tell whether a request of the old one can still be under way.
     if (!this.late && this.phone.now() - this.clockChangedAt < CALM_MS) await this.phone.advance(CALM_MS);
     this.page.end();
-    if (ended) this.phone.session.clear();
+    if (ended) this.phone.forgetLast();
     await this.phone.settle();
     this.start();
+    // His sign-in can be among what was lost: the one before him would be taken for him.
+    const { username } = JSON.parse(this.phone.local.get(STORAGE_KEYS.user) ?? '{}');
+    if (username !== USERS[this.user]) await this.signIn();
   }
 
   sleep = (ms: number) => this.page.sleep(ms);
@@ -132,9 +136,11 @@ export class Scene {
 
   async press(form: FormName): Promise<void> {
     if (!this.application.isSignedIn()) return this.signIn();
+    // Records are told apart by their times: nobody presses twice at once.
+    await this.phone.advance(1);
     const entry = this.entryIn(form);
     this.compare(entry);
-    if (form === 'opening') await this.closeBox(entry);
+    await this.makeRoom(entry);
     const { news } = entry;
     entry.news = undefined;
     if (this.application.press(form, entry, this.hear)) entry.wasPressed = true;
@@ -142,14 +148,16 @@ export class Scene {
     await this.phone.settle();
   }
 
-  /** Somebody else has closed the cash box since it was opened for an earlier entry. */
-  private async closeBox(entry: Wanted): Promise<void> {
-    const box = this.business.collection<Treasury>('treasuries').get('T4')!;
-    // Closed while a press still asks whether it has opened it, the box would look as if it had not.
-    const isAsked = this.phone.now() - Date.parse(box.openedAt!) < 200_000;
-    if (!box.isOpen || isAsked || !this.recordsOf(entry).includes(0)) return;
+  /** The office has undone an earlier entry that stands in the way of this one. */
+  private async makeRoom(entry: Wanted): Promise<void> {
+    const { barred } = KINDS[entry.form];
+    const since = barred?.since(this.business);
+    // Undone while a press still asks whether it has done it, it would look as if it had not.
+    if (!barred || !since || this.phone.now() - Date.parse(since) < 200_000) return;
+    if (!this.recordsOf(entry).includes(0)) return;
+    const [operation, body] = barred.undo;
     const office = await signIn(this.business);
-    await office('POST', '/_operations/treasury-close', { treasuryId: 'T4', actualBalance: 0 });
+    await office('POST', `/_operations/${operation}`, body);
   }
 
   /** What stands in the fields stays there until it is recorded. */
@@ -164,13 +172,16 @@ export class Scene {
     const number = this.wanted.length + 1;
     const entry = { number, form, amount: AMOUNTS[number % AMOUNTS.length]!, wasPressed: false };
     this.wanted.push(entry);
+    KINDS[form].begin?.(this.business, entry);
     return entry;
   }
 
   /** The user gives up what he could not record. */
   typeOthers(): void {
-    for (const form of FORMS) this.type(form);
+    for (const form of this.pressed()) this.type(form);
   }
+
+  private pressed = () => new Set(this.wanted.map(({ form }) => form));
 
   closeSheets = () => this.application.closeSheets();
 
@@ -196,17 +207,16 @@ export class Scene {
     const { form, number, news = 'doubt' } = entry;
     const allowed = { recorded: [1], absent: this.late ? [0, 1] : [0], partly: [0, 1], doubt: [0, 1] }[news];
     if (records.every((count) => allowed.includes(count))) return;
-    if ((this.late || form === 'opening') && news === 'recorded' && this.isShared(entry)) return;
+    if ((this.late || KINDS[form].isAlike === 'always') && news === 'recorded' && this.isShared(entry)) return;
     this.wrong.push(`${form} ${number} is recorded ${records.join(' and ')} times, and its user knows: ${news}`);
   }
 
   /**
-   * Of equal entries, nobody can tell whose was recorded. Nor, where a late request can take its place, which of several advances
-   * under one id the first step stems from, and who has opened the cash box. But there has to be a record for each entry that
-   * is believed recorded.
+   * Of equal entries, nobody can tell whose was recorded; of some kinds, not even which of several entries. But there has to be
+   * a record for each entry that is believed recorded.
    */
   private isShared({ form, amount }: Wanted): boolean {
-    const isAlike = this.late && (form === 'advance' || form === 'opening');
+    const isAlike = this.late && KINDS[form].isAlike !== undefined;
     const alike = this.wanted.filter((other) => other.form === form && (isAlike || other.amount === amount));
     const believed = alike.filter(({ news }) => news === 'recorded').length;
     const records = alike.map((other) => this.recordsOf(other));
@@ -216,24 +226,7 @@ export class Scene {
     });
   }
 
-  /** How many records the server computer has for each request of an entry. */
-  private recordsOf({ form, number, amount }: Wanted): number[] {
-    const count = (table: string, where: Record<string, unknown>) => this.business.collection(table).count(where);
-    switch (form) {
-      case 'cash':
-        return [count('treasury_movements', { reference: number })];
-      case 'invoice':
-        return [count('supplier_documents', { number })];
-      case 'advance':
-        return [count('salary_advances', { number }), count('treasury_movements', { documentNumber: number })];
-      case 'opening':
-        return [
-          count('treasury_movements', { treasuryId: 'T4', documentType: 'opening', amount: amount + number / 100 }),
-        ];
-      case 'payment':
-        return ['product', 'packaging'].map((paymentType) => count('payments', { reference: number, paymentType }));
-    }
-  }
+  private recordsOf = (entry: Wanted) => KINDS[entry.form].records(this.business, entry);
 
   /** The storm passes: all that is under way ends, and an insistent user gets each last entry recorded. */
   async end(): Promise<void> {
@@ -247,7 +240,7 @@ export class Scene {
     await phone.advance(CALM_MS);
     for (const entry of this.wanted) this.compare(entry);
 
-    for (const form of FORMS) await this.insist(form);
+    for (const form of this.pressed()) await this.insist(form);
     for (const entry of this.wanted) this.compare(entry);
     this.wrong.push(...line.strayed, ...contradictions(business));
     this.page.end();

@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { anySequence, type EventName, play, type Sequence } from './events';
-import { FORMS } from './scene';
+import { FORMS } from './kinds';
 import { bundleApplication, type StartApplication } from './start';
 
 let start: StartApplication;

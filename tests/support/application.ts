@@ -39,6 +39,7 @@ export async function startApplication<Loaded extends object>(phone: TestPhone, 
       stop();
       for (const socket of phone.sockets) socket.close();
       phone.session.clear();
+      phone.database.kill(false);
     },
   };
 }

@@ -26,7 +26,9 @@ export function createDatabase(after: Platform['after']) {
     else queueMicrotask(finish);
   };
 
-  const openTransaction = () => {
+  const openTransaction = (openedIn: number) => {
+    // An application that was ended changes nothing any more, whatever its code still does in a test.
+    if (openedIn !== life) throw new Error('The application has ended');
     const transaction = {
       ...{ error: null as Error | null, oncomplete: null, onabort: null },
       objectStore: () => ({
@@ -57,12 +59,13 @@ export function createDatabase(after: Platform['after']) {
   };
 
   const open = () => {
+    const openedIn = life;
     const request = {
       ...{ error: null as Error | null, onupgradeneeded: null, onsuccess: null, onerror: null },
       result: {
         objectStoreNames: { contains: (name: string) => storeNames.has(name) },
         createObjectStore: (name: string) => void storeNames.add(name),
-        transaction: openTransaction,
+        transaction: () => openTransaction(openedIn),
       },
     };
     answer('open', (fails) => {

@@ -78,18 +78,22 @@ export function createPhone(
     jump(ms: number) {
       now += ms;
     },
-    /**
-     * The phone ends the application. What local storage was given in the last `lostMs` had not reached the disk; a
-     * write of the database that was under way has, or has not.
-     */
-    kill({ lostMs = 5_000, landing = false } = {}) {
+    /** The phone ends the application, and with it all that was to happen. */
+    kill(options?: { lostMs?: number; landing?: boolean }) {
       timers.clear();
       listeners.clear();
-      session.clear();
       for (const socket of sockets.splice(0)) {
         Object.assign(socket, { onopen: null, onmessage: null, onerror: null, onclose: null });
         socket.close();
       }
+      phone.forgetLast(options);
+    },
+    /**
+     * What an application that is ended leaves behind. What local storage was given in the last `lostMs` had not reached the
+     * disk; a write of the database that was under way has, or has not.
+     */
+    forgetLast({ lostMs = 5_000, landing = false } = {}) {
+      session.clear();
       disk.lose(lostMs);
       database.kill(landing);
     },

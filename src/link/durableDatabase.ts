@@ -1,4 +1,4 @@
-import { platform } from '../link/platform';
+import { platform } from './platform';
 
 const DATABASE = 'zuvi-mobile-durable';
 const STORE = 'cases';
@@ -100,4 +100,5 @@ const isCopy = (stored: unknown): stored is CopieDurable => {
   return isSequenceNumber(seq) && typeof json === 'string';
 };
 
-export const isSequenceNumber = (value: unknown): value is number => Number.isInteger(value) && (value as number) > 0;
+export const isSequenceNumber = (value: unknown): value is number =>
+  Number.isSafeInteger(value) && (value as number) > 0;

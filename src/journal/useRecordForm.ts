@@ -1,0 +1,100 @@
+import { useRef, useState } from 'react';
+import { useLatest } from '../kit/useLatest';
+import { messageErreurEcriture } from './delivery';
+import { MSG_VERIFICATION_IMPOSSIBLE, NothingSent } from './record';
+import { useGuardedSend } from './useGuardedSend';
+
+/** Called before each request of a save: ends the run when the user has pressed again since. */
+export type GoOn = () => void;
+
+interface RecordFormOptions<Entries, Saved> {
+  /** What the fields hold as long as the user types nothing in them. */
+  opening: Entries;
+  /** What is wrong with the entries, if anything. */
+  check: (entries: Entries) => string | null | undefined;
+  /**
+   * Looks at what is stored, such as the names of others. Fails when nothing may be written, with `NothingSent` when it could
+   * not look.
+   */
+  checkStored?: (entries: Entries) => Promise<unknown>;
+  /** May take several requests. Gives false where the sheet stays open. */
+  save: (entries: Entries, goOn: GoOn) => Promise<Saved | false>;
+  /** Told what `save` gives. The sheet closes by itself. */
+  onSaved: (saved: Saved) => unknown;
+  onClose: () => void;
+  /** The sheet was closed, and nobody knows what became of its last save: whoever shows the records reads them again. */
+  onDoubt?: () => void;
+  /** An alert goes as soon as something is typed. */
+  typingClearsAlert?: boolean;
+  timeoutText?: string;
+  /** For a failure that brings no message. */
+  failure?: string;
+}
+
+export type RecordForm<Entries extends object> = ReturnType<typeof useRecordForm<Entries, unknown>>;
+
+/**
+ * The form of a record, in a sheet that saves by several requests. When its time limit frees the button, a second press saves
+ * everything anew, under the same ids: it starts when the request under way has ended, and the first run goes no further.
+ */
+export function useRecordForm<Entries extends object, Saved>(form: RecordFormOptions<Entries, Saved>) {
+  const [typed, setTyped] = useState<Partial<Entries>>({});
+  const latestTyped = useLatest(typed);
+  const entries: Entries = { ...form.opening, ...typed };
+  const isInDoubt = useRef(false);
+  const { send, ...guard } = useGuardedSend(true, () => {
+    form.onClose();
+    if (isInDoubt.current) form.onDoubt?.();
+  });
+
+  const change = (changes: Partial<Entries>) => {
+    if (form.typingClearsAlert) guard.showAlert();
+    setTyped((before) => ({ ...before, ...changes }));
+  };
+
+  const save = () => {
+    const refusal = form.check(entries);
+    if (refusal) return guard.showAlert(refusal);
+    send(
+      async (press) => {
+        const goOn = () => {
+          if (!press.isLatest()) throw new Error('The user has pressed again');
+        };
+        await form.checkStored?.(entries).catch((error) => {
+          // "Nothing was recorded" would be believed of the save in doubt too.
+          throw isInDoubt.current && error instanceof NothingSent ? new Error(MSG_VERIFICATION_IMPOSSIBLE) : error;
+        });
+        goOn();
+        // A sheet that was closed meanwhile writes nothing.
+        if (!press.isOpen()) return;
+        isInDoubt.current = true;
+        const saved = await form.save(entries, goOn);
+        if (saved !== false) form.onSaved(saved);
+        goOn();
+        isInDoubt.current = false;
+        // What was typed since is still to be saved.
+        if (saved !== false && latestTyped.current === typed) press.close();
+      },
+      {
+        waits: true,
+        timeoutText: form.timeoutText,
+        failureText: (error) => messageErreurEcriture(error, form.failure),
+      },
+    );
+  };
+
+  return {
+    ...guard,
+    entries,
+    /** Another object after each change. */
+    typed,
+    change,
+    save,
+    /** For a field of the kit. The keyboard's own "done" saves, too. */
+    field: <Name extends keyof Entries>(name: Name) => ({
+      value: entries[name],
+      onChange: (value: Entries[Name]) => change({ [name]: value } as unknown as Partial<Entries>),
+      onEnter: save,
+    }),
+  };
+}
