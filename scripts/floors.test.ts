@@ -10,8 +10,10 @@ const FLOORS = [
   ['kit'],
   ['journal'],
   ['shell'],
+  ['client-records'],
   ['treasury', 'slips'],
   [
+    'agenda',
     'collection',
     'customers',
     'dashboard',

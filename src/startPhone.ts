@@ -1,4 +1,4 @@
-import { watchPrintErrors } from './kit/printing';
+import { watchPrintErrors } from './kit/printing/printing';
 import { setCatalogueLoader } from './link/language';
 import { restoreMarkers } from './link/markers';
 import type { Stop } from './link/platform';

@@ -1,4 +1,4 @@
-import type { Client } from '../../src/customers/clientRecord';
+import type { Client } from '../../src/client-records/clientRecord';
 import { roundToCent, toNumber } from '../../src/kit/cents';
 import { formatAriary } from '../../src/kit/formats';
 import { isLive, lignesDocument, type SlipDocument, valeurLigneTtc } from '../../src/slips/slipRecord';

@@ -1,4 +1,4 @@
-import type { Client, DeliveryZone } from '../../src/customers/clientRecord';
+import type { Client, DeliveryZone } from '../../src/client-records/clientRecord';
 import type { Office } from '../area';
 import { checkRight } from '../rights';
 import { FAMILIES, NAMED_CUSTOMERS, SHOPS, ZONES } from '../samples/customers';

@@ -1,4 +1,4 @@
-import type { Client } from '../../src/customers/clientRecord';
+import type { Client } from '../../src/client-records/clientRecord';
 import type { Office } from '../area';
 import { refuse } from '../refusal';
 import type { Treasury } from './cashBook';

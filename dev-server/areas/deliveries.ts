@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { roundToCent, toNumber } from '../../src/kit/cents';
-import { parseList } from '../../src/kit/recordValues';
+import { parseList } from '../../src/kit/reads/recordValues';
 import { lignesConsigne } from '../../src/orders/deposits';
 import { type DocumentLine, effectiveUnits } from '../../src/orders/orderRecord';
 import type { Bottle, Crate, Product } from '../../src/products/productRecord';

@@ -1,4 +1,4 @@
-import { parseList } from '../../src/kit/recordValues';
+import { parseList } from '../../src/kit/reads/recordValues';
 import type { DocumentLine } from '../../src/slips/slipRecord';
 import type { Office, User } from '../area';
 import { refuse } from '../refusal';

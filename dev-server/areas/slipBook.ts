@@ -1,5 +1,5 @@
 import { roundToCent } from '../../src/kit/cents';
-import { isTrue } from '../../src/kit/recordValues';
+import { isTrue } from '../../src/kit/reads/recordValues';
 import { lireDateIso, soldesBordereau } from '../../src/slips/slipBalances';
 import { isLive, lignesDocument, type SettlementSlip, type SlipDocument } from '../../src/slips/slipRecord';
 import type { Office } from '../area';

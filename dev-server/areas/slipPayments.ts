@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { isTrue } from '../../src/kit/recordValues';
+import { isTrue } from '../../src/kit/reads/recordValues';
 import { arrondisLiesAuPaiement } from '../../src/slips/restesArrondi';
 import type { SlipDocument } from '../../src/slips/slipRecord';
 import type { Office } from '../area';

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { roundToCent, toNumber } from '../../src/kit/cents';
-import type { CompanySettings } from '../../src/kit/reads';
+import type { CompanySettings } from '../../src/kit/reads/reads';
 import {
   deviseSansDecimales,
   ecartArrondissable,

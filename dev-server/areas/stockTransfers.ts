@@ -1,6 +1,6 @@
 import type { StockTransfer } from '../../src/deliveries/stockTransfer';
 import { toNumber } from '../../src/kit/cents';
-import { parseList } from '../../src/kit/recordValues';
+import { parseList } from '../../src/kit/reads/recordValues';
 import type { Office } from '../area';
 import { refuse } from '../refusal';
 import { checkRight } from '../rights';

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { parseList } from '../../src/kit/recordValues';
+import { parseList } from '../../src/kit/reads/recordValues';
 import type { Office, User } from '../area';
 import { refuse } from '../refusal';
 import { checkRight, isAdmin } from '../rights';

@@ -1,4 +1,4 @@
-import type { Client, DeliveryZone } from '../../src/customers/clientRecord';
+import type { Client, DeliveryZone } from '../../src/client-records/clientRecord';
 
 export const ZONES: readonly DeliveryZone[] = [
   { id: 'Z1', name: 'Ambatofisaka-Nord', flatFee: 0, deliveryFee: 3_000, perBottleFee: 25, perPackageFee: 500 },

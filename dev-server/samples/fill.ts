@@ -1,4 +1,4 @@
-import type { Client } from '../../src/customers/clientRecord';
+import type { Client } from '../../src/client-records/clientRecord';
 import type { SlipDocument } from '../../src/slips/slipRecord';
 import type { Office } from '../area';
 import { cashBook, type Entry, type Movement, type Receipt, receiptLine, type Treasury } from '../areas/cashBook';

@@ -1,6 +1,6 @@
 /** What the large business has beside the small one's records: for measuring. */
 
-import type { Client } from '../../src/customers/clientRecord';
+import type { Client } from '../../src/client-records/clientRecord';
 import type { Entry, Movement, Treasury } from '../areas/cashBook';
 import type { Slip } from '../areas/slipBook';
 import { movementOf, type Payment } from '../areas/slipPayments';

@@ -1,11 +1,11 @@
 import { useMemo, useState } from 'react';
 import { useParams } from 'react-router';
 import { EmptyState } from '../kit/EmptyState';
-import { messageErreurAvecConseil, nettoyerMessage } from '../kit/erreurLecture';
 import { useGo } from '../kit/go';
 import { Note, NoteButton } from '../kit/Note';
 import { useReloadOnReconnect } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
+import { messageErreurAvecConseil, nettoyerMessage } from '../kit/reads/erreurLecture';
 import { IndicateurChargement } from '../shell/IndicateurChargement';
 import { computeSlipBalancesByRule } from '../slips/slipBalances';
 import { slipPackagingAggregates } from '../slips/slipCalculations';

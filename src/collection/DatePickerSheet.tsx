@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from 'react';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Button, IconButton } from '../kit/Button';
 import { addDaysToDayKey, localDayKey } from '../kit/days';
 import { parseDateParts } from '../kit/formats';
 import { tapFeedback, vibrate } from '../kit/gestures';
 import { Num } from '../kit/Num';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { platform } from '../link/platform';
 import { monthGrid, monthOf, shiftMonth } from './calendarMonth';
 import { dayInWords } from './dayInWords';

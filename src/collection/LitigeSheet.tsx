@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { useSheetWrite } from '../journal/useSheetWrite';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
-import { Field } from '../kit/Field';
+import { Field } from '../kit/fields/Field';
 import { Note } from '../kit/Note';
 import { Name } from '../kit/Num';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { SlipSubject } from '../slips/SlipSubject';
 import { changeDispute, type DisputeMode, disputeKind } from './changeDispute';
 import { changeSlip, type SlipChangeSheetProps } from './slipChange';

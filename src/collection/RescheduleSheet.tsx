@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { useSheetWrite } from '../journal/useSheetWrite';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
 import { localDayKey } from '../kit/days';
-import { Field } from '../kit/Field';
+import { Field } from '../kit/fields/Field';
 import { formatDate } from '../kit/formats';
 import { Num } from '../kit/Num';
-import { PickerField } from '../kit/PickerSheet';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
+import { PickerField } from '../kit/sheets/PickerSheet';
 import { platform } from '../link/platform';
 import { CustomerName, SlipSubject } from '../slips/SlipSubject';
 import { DatePickerSheet } from './DatePickerSheet';

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
-import { ActionSheetItem } from '../kit/ActionSheetItem';
-import { BottomSheet } from '../kit/BottomSheet';
 import { RoundButton } from '../kit/Button';
 import { vibrate } from '../kit/gestures';
+import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { platform, type Stop } from '../link/platform';
 import type { SlipAction } from './offeredActions';
 

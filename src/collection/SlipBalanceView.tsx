@@ -5,7 +5,7 @@ import { formatAriary, formatDate } from '../kit/formats';
 import { ripple } from '../kit/gestures';
 import { Icon, type IconName } from '../kit/icons';
 import { Name, Num } from '../kit/Num';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import { nomEntrepot } from '../kit/warehouses';
 import type { LedgerEntry, PaymentsSummary } from '../slips/slipCalculations';
 import { type RoundedBreakdown, type SettlementSlip, slipStatusChip } from '../slips/slipRecord';

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
-import { BusyOverlay } from '../kit/BusyOverlay';
-import { useConfirm } from '../kit/ConfirmProvider';
-import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
 import { useGo } from '../kit/go';
-import type { FormatPapier } from '../kit/printing';
+import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
+import type { FormatPapier } from '../kit/printing/printing';
+import { BusyOverlay } from '../kit/sheets/BusyOverlay';
+import { useConfirm } from '../kit/sheets/ConfirmProvider';
 import { usePermissions } from '../shell/rights';
 import { marquerBordereauxPerimes, relireBordereauxSiPerimes } from '../slips/slipsStore';
 import { archiveSlip } from './archiveSlip';

@@ -1,7 +1,7 @@
-import { BottomSheet } from '../kit/BottomSheet';
 import { EmptyState } from '../kit/EmptyState';
 import { formatAriary } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import type { PackagingAggregate } from '../slips/slipCalculations';
 
 interface SlipPackagingSheetProps {

@@ -1,6 +1,6 @@
 import { utcDay } from '../kit/days';
 import { vibrate } from '../kit/gestures';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import { platform } from '../link/platform';
 import { msgSessionExpired } from '../link/serverTexts';
 import { signInNumber } from '../link/session';

@@ -1,7 +1,7 @@
 import { lireEcriture } from '../journal/marker';
 import type { SettlementSlip } from '../slips/slipRecord';
-import type { PaymentKind } from './paymentMarker';
-import type { ReturnKind } from './returnWrite';
+import type { PaymentKind } from './payments/paymentMarker';
+import type { ReturnKind } from './returns/returnWrite';
 
 /** Of the writes that give a slip documents. */
 const KINDS: (PaymentKind | ReturnKind)[] = ['paiement', 'remboursement', 'retour-marchandise', 'retour-emballages'];

@@ -2,10 +2,10 @@ import { sameAmount } from '../kit/cents';
 import { avecRelance } from '../link/avecRelance';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { changedElsewhere } from './changedElsewhere';
-import { PAYMENT_PARTS, type Parts } from './paymentParts';
+import { PAYMENT_PARTS, type Parts } from './payments/paymentParts';
 import { sayOldSlip } from './readWholeSlip';
 import { recordedSinceRead } from './recordedSinceRead';
-import { isReturnInDoubt } from './returnWrite';
+import { isReturnInDoubt } from './returns/returnWrite';
 
 const MSG_DUE_CHANGED =
   'Le solde du bordereau a changé : rien n’a été enregistré. Vérifiez les montants, puis appuyez de nouveau.';

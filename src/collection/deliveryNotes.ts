@@ -1,6 +1,6 @@
 import { sendVerified } from '../journal/sendVerified';
 import { findOut, readStored } from '../journal/verifierEnregistrement';
-import { recordsOf } from '../kit/recordValues';
+import { recordsOf } from '../kit/reads/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import type { SettlementSlip, SlipDocument } from '../slips/slipRecord';
 

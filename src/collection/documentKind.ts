@@ -1,4 +1,4 @@
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import { estPaiementArrondi } from '../slips/restesArrondi';
 import type { SlipDocument } from '../slips/slipRecord';
 

@@ -1,7 +1,7 @@
 /* Taking a payment or a credit note off its slip again: who may, why, and what he is told. */
 import { toNumber } from '../kit/cents';
 import { formatAriary, formatAriaryCentimes } from '../kit/formats';
-import { recordPath } from '../kit/reads';
+import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { lignesDocument, type SettlementSlip, type SlipDocument } from '../slips/slipRecord';
 import type { DocumentKind } from './documentKind';

@@ -2,7 +2,7 @@
 import { toNumber } from '../kit/cents';
 import type { Tone } from '../kit/colors';
 import type { IconName } from '../kit/icons';
-import { isTrue, recordsOf } from '../kit/recordValues';
+import { isTrue, recordsOf } from '../kit/reads/recordValues';
 import { computeSlipBalances } from '../slips/slipBalances';
 import {
   isLive,

@@ -1,6 +1,6 @@
 import { toNumber } from '../kit/cents';
-import { nettoyerMessage } from '../kit/erreurLecture';
-import { recordPath } from '../kit/reads';
+import { nettoyerMessage } from '../kit/reads/erreurLecture';
+import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
 import { isMissing } from '../link/errors';

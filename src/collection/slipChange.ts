@@ -3,8 +3,8 @@ import { MSG_VERIFICATION_IMPOSSIBLE, NothingSent } from '../journal/record';
 import type { Press } from '../journal/useGuardedSend';
 import type { WritingSheet } from '../journal/useSheetWrite';
 import { findOut, type ResultatVerification } from '../journal/verifierEnregistrement';
-import { recordPath } from '../kit/reads';
-import { recordsOf } from '../kit/recordValues';
+import { recordPath } from '../kit/reads/reads';
+import { recordsOf } from '../kit/reads/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import {
   normalizeSlip,

@@ -1,4 +1,4 @@
-import type { Confirm } from '../kit/ConfirmProvider';
+import type { Confirm } from '../kit/sheets/ConfirmProvider';
 
 /** What an action without a sheet of its own does with the page of the slip. */
 export interface SlipFlow {

@@ -5,7 +5,7 @@ import { type Business, createBusiness } from '../../dev-server/core';
 import { signIn } from '../../tests/support/business';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 import { marquerEnvoyee } from '../journal/given';
-import type { ConfirmOptions } from '../kit/ConfirmProvider';
+import type { ConfirmOptions } from '../kit/sheets/ConfirmProvider';
 import type { ApiRequestOptions } from '../link/apiRequest';
 import { ErreurApi } from '../link/errors';
 import { installPlatform } from '../link/platform';

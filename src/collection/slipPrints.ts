@@ -1,11 +1,11 @@
 /* The two thermal prints of a slip: the statement of the whole slip, and the receipt of one of its documents. */
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriary, formatDate, formatDateCourte, formatNombre } from '../kit/formats';
-import { type Html, html } from '../kit/htmlTemplate';
-import { type FormatPapier, imprimerHtml } from '../kit/printing';
-import { isTrue, recordsOf } from '../kit/recordValues';
-import { ticketFooter, ticketHeader, ticketPage, ticketRow } from '../kit/thermalTicket';
-import { ticketData, ticketTable } from '../kit/ticketTable';
+import { type Html, html } from '../kit/printing/htmlTemplate';
+import { type FormatPapier, imprimerHtml } from '../kit/printing/printing';
+import { ticketFooter, ticketHeader, ticketPage, ticketRow } from '../kit/printing/thermalTicket';
+import { ticketData, ticketTable } from '../kit/printing/ticketTable';
+import { isTrue, recordsOf } from '../kit/reads/recordValues';
 import { estPaiementArrondi } from '../slips/restesArrondi';
 import { avoirsEmballageNets } from '../slips/slipBalances';
 import { isEmptyPayment } from '../slips/slipCalculations';

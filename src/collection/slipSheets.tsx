@@ -6,11 +6,11 @@ import { AddBlSheet } from './AddBlSheet';
 import { DocumentDetailsSheet } from './DocumentDetailsSheet';
 import { LitigeSheet } from './LitigeSheet';
 import type { SlipActionId } from './offeredActions';
-import { PackagingReturnSheet } from './PackagingReturnSheet';
-import { ProductReturnSheet } from './ProductReturnSheet';
+import { SlipPaymentSheet } from './payments/SlipPaymentSheet';
 import { RescheduleSheet } from './RescheduleSheet';
 import { noteRecorded } from './recordedSinceRead';
-import { SlipPaymentSheet } from './SlipPaymentSheet';
+import { PackagingReturnSheet } from './returns/PackagingReturnSheet';
+import { ProductReturnSheet } from './returns/ProductReturnSheet';
 import type { SlipReading } from './useSlip';
 
 /** What the page of a slip hands to the sheet that is open. */

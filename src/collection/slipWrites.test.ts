@@ -16,7 +16,7 @@ async function manager() {
     ...(await import('./confirmDue')),
     ...(await import('./deliveryNotes')),
     ...(await import('./rescheduleSlip')),
-    ...(await import('./returnWrite')),
+    ...(await import('./returns/returnWrite')),
     ...(await import('./slipChange')),
     ...(await import('../journal/earlierSend')),
     ...(await import('../journal/marker')),

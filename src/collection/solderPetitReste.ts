@@ -1,7 +1,7 @@
 import { sameAmount } from '../kit/cents';
 import { formatAriaryCentimes as amount, roundTo } from '../kit/formats';
 import { vibrate } from '../kit/gestures';
-import { type CompanySettings, readCompany, readHealth, type ServerHealth } from '../kit/reads';
+import { type CompanySettings, readCompany, readHealth, type ServerHealth } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
 import {

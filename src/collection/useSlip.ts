@@ -1,7 +1,7 @@
 import { type RefObject, useCallback, useRef } from 'react';
 import { sameJson } from '../journal/marker';
+import { useRead } from '../kit/reads/useRead';
 import { useLatest } from '../kit/useLatest';
-import { useRead } from '../kit/useRead';
 import { isMissing } from '../link/errors';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { messageErreurChargement } from '../slips/slipsStore';

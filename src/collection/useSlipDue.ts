@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useState } from 'react';
-import type { Client } from '../customers/clientRecord';
-import { recordPath } from '../kit/reads';
-import { recordsOf } from '../kit/recordValues';
+import { buildClientIndex, findSlipClient } from '../client-records/clientMatching';
+import type { Client } from '../client-records/clientRecord';
+import { recordPath } from '../kit/reads/reads';
+import { recordsOf } from '../kit/reads/recordValues';
 import { apiRequest } from '../link/apiRequest';
-import { buildClientIndex, findSlipClient } from '../slips/clientMatching';
 import { slipDueSummary } from '../slips/dueDates';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { useSlipsStore } from '../slips/slipsStore';

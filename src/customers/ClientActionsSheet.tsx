@@ -1,8 +1,8 @@
-import { ActionSheetItem } from '../kit/ActionSheetItem';
-import { BottomSheet } from '../kit/BottomSheet';
+import type { Client } from '../client-records/clientRecord';
 import { Name } from '../kit/Num';
+import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { usePermissions } from '../shell/rights';
-import type { Client } from './clientRecord';
 import type { ClientSheetName } from './clientSheets';
 
 interface ClientActionsSheetProps {

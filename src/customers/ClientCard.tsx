@@ -1,4 +1,5 @@
 import { memo, type RefObject } from 'react';
+import type { Client } from '../client-records/clientRecord';
 import { IconButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
 import { toNumber } from '../kit/cents';
@@ -7,7 +8,6 @@ import { useEntrance } from '../kit/entrance';
 import { formatDateHeure } from '../kit/formats';
 import { ListCard } from '../kit/ListCard';
 import { Name } from '../kit/Num';
-import type { Client } from './clientRecord';
 
 export interface ClientCardProps {
   client: Client;

@@ -1,14 +1,14 @@
 import { useState } from 'react';
-import { BottomSheet } from '../kit/BottomSheet';
 import { IconButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
-import { UNREADABLE_ANSWER } from '../kit/erreurLecture';
 import { formatAriary } from '../kit/formats';
 import { tapFeedback } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Note, NoteButton } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
-import { useRead } from '../kit/useRead';
+import { UNREADABLE_ANSWER } from '../kit/reads/erreurLecture';
+import { useRead } from '../kit/reads/useRead';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { apiRequest } from '../link/apiRequest';
 import { type ClientCeilings, countEntries, type EncoursBreakdown, gaugeFigures } from './ceilings';
 import { type Accent, EncoursBreakdownSections } from './EncoursBreakdownSection';

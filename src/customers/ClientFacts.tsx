@@ -1,11 +1,11 @@
+import { clientWarehouseIds } from '../client-records/clientMatching';
+import { type Client, FEE_MODE_LABELS } from '../client-records/clientRecord';
 import { Chip } from '../kit/Chip';
 import { toNumber } from '../kit/cents';
 import { DetailSection, InfoRow } from '../kit/DetailSection';
 import { formatAriary } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
-import { clientWarehouseIds } from '../slips/clientMatching';
 import type { ClientChoices } from './clientReads';
-import { type Client, FEE_MODE_LABELS } from './clientRecord';
 
 interface ClientFactsProps {
   client: Client;

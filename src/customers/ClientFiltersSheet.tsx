@@ -1,9 +1,9 @@
-import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
-import { ChoiceField } from '../kit/ChoiceField';
-import { FormSection } from '../kit/FormSection';
+import { ChoiceField } from '../kit/fields/ChoiceField';
+import { FormSection } from '../kit/fields/FormSection';
 import { LongList } from '../kit/LongList';
-import { OptionRow } from '../kit/PickerSheet';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
+import { OptionRow } from '../kit/sheets/PickerSheet';
 import { CLIENT_STATUS_OPTIONS, type ClientFilters, countFilters, NO_FILTERS } from './clientFilters';
 import type { ClientChoices } from './clientReads';
 

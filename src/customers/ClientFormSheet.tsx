@@ -1,18 +1,19 @@
 import { useState } from 'react';
+import { type Client, entrepotsVisibles, FEE_MODE_OPTIONS } from '../client-records/clientRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import { type RecordForm, useRecordForm } from '../journal/useRecordForm';
 import { SmallButton } from '../kit/Button';
-import { ChoiceField } from '../kit/ChoiceField';
-import { Field } from '../kit/Field';
-import { FormSection } from '../kit/FormSection';
-import { editTitle, FormSheet } from '../kit/FormSheet';
+import { ChoiceField } from '../kit/fields/ChoiceField';
+import { Field } from '../kit/fields/Field';
+import { FormSection } from '../kit/fields/FormSection';
+import { NumberField } from '../kit/fields/NumberField';
+import { PickedField } from '../kit/fields/PickedField';
+import { ToggleField } from '../kit/fields/ToggleField';
+import { RecordEditor } from '../kit/locks/RecordEditor';
 import { Note } from '../kit/Note';
 import { Name } from '../kit/Num';
-import { NumberField } from '../kit/NumberField';
-import { PickedField } from '../kit/PickedField';
-import { RecordEditor } from '../kit/RecordEditor';
-import { ToggleField } from '../kit/ToggleField';
-import { useRead } from '../kit/useRead';
+import { useRead } from '../kit/reads/useRead';
+import { editTitle, FormSheet } from '../kit/sheets/FormSheet';
 import type { Warehouse } from '../kit/warehouses';
 import { currentUser } from '../link/session';
 import { can } from '../shell/rights';
@@ -26,7 +27,6 @@ import {
   withWarehouses,
 } from './clientForm';
 import { readClientChoices } from './clientReads';
-import { type Client, entrepotsVisibles, FEE_MODE_OPTIONS } from './clientRecord';
 import { checkNameIsFree, saveClient } from './saveClient';
 import './ClientFormSheet.css';
 

@@ -1,9 +1,9 @@
 import { memo } from 'react';
+import type { Client } from '../client-records/clientRecord';
 import { useOpening } from '../kit/entrance';
 import { LongList } from '../kit/LongList';
 import { ClientCard, type ClientCardProps } from './ClientCard';
 import type { ClientChoices } from './clientReads';
-import type { Client } from './clientRecord';
 
 interface ClientRowsProps extends Pick<ClientCardProps, 'onOpen' | 'onActions'> {
   clients: readonly Client[];

@@ -1,10 +1,10 @@
 import { SmallButton } from '../kit/Button';
-import { nettoyerMessage } from '../kit/erreurLecture';
 import { formatAriary } from '../kit/formats';
 import { Icon } from '../kit/icons';
 import { Note, NoteButton } from '../kit/Note';
 import { Num } from '../kit/Num';
-import type { Read } from '../kit/useRead';
+import { nettoyerMessage } from '../kit/reads/erreurLecture';
+import type { Read } from '../kit/reads/useRead';
 import { type ClientEncours, libelleBordereauxEnCours, MSG_ENCOURS_ILLISIBLE } from '../orders/outstanding';
 
 interface EncoursCardProps {

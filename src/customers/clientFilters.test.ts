@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { NAMED_CUSTOMERS } from '../../dev-server/samples/customers';
+import type { Client } from '../client-records/clientRecord';
 import type { MobileUser } from '../link/session';
 import {
   type ClientFilters,
@@ -11,7 +12,6 @@ import {
   withClient,
 } from './clientFilters';
 import type { ClientChoices } from './clientReads';
-import type { Client } from './clientRecord';
 
 const CHOICES: ClientChoices = {
   warehouses: [

@@ -1,16 +1,17 @@
 /** Which customers the list shows. */
+
+import { clientWarehouseIds } from '../client-records/clientMatching';
+import { type Client, entrepotsVisibles, seesEveryWarehouse } from '../client-records/clientRecord';
 import type { IconName } from '../kit/icons';
 import { sortByName } from '../kit/nameOrder';
-import { parseList } from '../kit/recordValues';
+import { parseList } from '../kit/reads/recordValues';
 import { remembered } from '../kit/remembered';
 import { normaliserRecherche } from '../kit/search';
 import { platform } from '../link/platform';
 import { safely } from '../link/safely';
 import type { MobileUser } from '../link/session';
-import { clientWarehouseIds } from '../slips/clientMatching';
 import { offeredWarehouses } from './clientForm';
 import type { ClientChoices } from './clientReads';
-import { type Client, entrepotsVisibles, seesEveryWarehouse } from './clientRecord';
 
 /** The empty text stands for all. */
 export interface ClientFilters {

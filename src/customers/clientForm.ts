@@ -1,11 +1,12 @@
 /** The rules of the form in which a customer is created and corrected. */
+
+import { clientWarehouseIds } from '../client-records/clientMatching';
+import type { Client, DeliveryFeeMode, DeliveryZone } from '../client-records/clientRecord';
 import { toNumber } from '../kit/cents';
-import { isFalse } from '../kit/isFalse';
-import { parseList } from '../kit/recordValues';
+import { isFalse } from '../kit/reads/isFalse';
+import { parseList } from '../kit/reads/recordValues';
 import type { Warehouse } from '../kit/warehouses';
 import type { PricingCategory } from '../products/productRecord';
-import { clientWarehouseIds } from '../slips/clientMatching';
-import type { Client, DeliveryFeeMode, DeliveryZone } from './clientRecord';
 
 export interface ClientForm {
   name: string;

@@ -1,13 +1,14 @@
 /** What the pages of customers read. */
-import { UNREADABLE_ANSWER } from '../kit/erreurLecture';
+
+import type { Client, DeliveryZone } from '../client-records/clientRecord';
 import { nameOrder } from '../kit/nameOrder';
-import { listOf } from '../kit/reads';
-import { recordsOf, withTexts } from '../kit/recordValues';
+import { UNREADABLE_ANSWER } from '../kit/reads/erreurLecture';
+import { listOf } from '../kit/reads/reads';
+import { recordsOf, withTexts } from '../kit/reads/recordValues';
 import { readWarehouses, type Warehouse } from '../kit/warehouses';
 import { apiRequest } from '../link/apiRequest';
 import { platform } from '../link/platform';
 import type { PricingCategory } from '../products/productRecord';
-import type { Client, DeliveryZone } from './clientRecord';
 
 /** Every customer of the business. An unchanged list is the very same object again. */
 export async function readClients(unreadable = UNREADABLE_ANSWER): Promise<readonly Client[]> {

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
-import type { Confirm } from '../kit/ConfirmProvider';
+import type { Client } from '../client-records/clientRecord';
+import type { Confirm } from '../kit/sheets/ConfirmProvider';
 import { ClientEncoursSheet } from './ClientEncoursSheet';
 import { ClientOrderSheet } from './ClientOrderSheet';
 import { ClientReceiptSheet } from './ClientReceiptSheet';
-import type { Client } from './clientRecord';
 
 /** What a page hands to the sheet that is open on one customer. */
 export interface ClientSheet {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { NAMED_CUSTOMERS } from '../../dev-server/samples/customers';
+import { entrepotsVisibles, initialsOf } from '../client-records/clientRecord';
 import type { Warehouse } from '../kit/warehouses';
 import { exceedsCeiling, gaugeFigures } from './ceilings';
 import {
@@ -13,7 +14,6 @@ import {
   savedClient,
   ticksOfNewClient,
 } from './clientForm';
-import { entrepotsVisibles, initialsOf } from './clientRecord';
 
 const sample = (id: string) => NAMED_CUSTOMERS.find((client) => client.id === id)!;
 

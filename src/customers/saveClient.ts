@@ -1,11 +1,11 @@
+import type { Client } from '../client-records/clientRecord';
 import { NothingSent } from '../journal/record';
 import { saveRecord } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
-import { texteErreurLecture } from '../kit/erreurLecture';
+import { texteErreurLecture } from '../kit/reads/erreurLecture';
 import { nouvelIdPrefixe } from '../products/productRecord';
 import { type ClientForm, checkClientName, clientFields, msgNameUnchecked, savedClient } from './clientForm';
 import { readClients } from './clientReads';
-import type { Client } from './clientRecord';
 
 /** Fails when another customer has this name, or when nobody can tell. */
 export async function checkNameIsFree(name: string, ownId: string | undefined): Promise<void> {

@@ -1,9 +1,9 @@
-import type { Confirm } from '../kit/ConfirmProvider';
+import type { Client } from '../client-records/clientRecord';
 import { confirmerSuppression, deleteRecord } from '../kit/controleSuppression';
-import { recordPath } from '../kit/reads';
+import { recordPath } from '../kit/reads/reads';
+import type { Confirm } from '../kit/sheets/ConfirmProvider';
 import { useOneAction } from '../kit/useOneAction';
 import { apiRequest } from '../link/apiRequest';
-import type { Client } from './clientRecord';
 import { controlerClient } from './clientReferences';
 
 interface ClientCommandsOptions {

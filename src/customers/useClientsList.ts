@@ -1,9 +1,10 @@
 import { useEffect, useMemo, useState } from 'react';
+import type { Client } from '../client-records/clientRecord';
+import { saveClientsDirectory } from '../client-records/clientsDirectory';
+import { useRead } from '../kit/reads/useRead';
 import { useSearchState } from '../kit/sessionState';
-import { useRead } from '../kit/useRead';
 import { platform } from '../link/platform';
 import { currentUser } from '../link/session';
-import { saveClientsDirectory } from '../slips/clientsDirectory';
 import {
   clientsByName,
   clientView,
@@ -15,7 +16,6 @@ import {
   withClient,
 } from './clientFilters';
 import { NO_CHOICES, readClientChoices, readClients } from './clientReads';
-import type { Client } from './clientRecord';
 
 /** With thousands of customers, each of these takes a slow phone a moment: the list is painted first. */
 const PREPARE_SEARCH_AFTER_MS = 300;

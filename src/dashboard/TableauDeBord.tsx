@@ -1,6 +1,5 @@
 import { IconButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
-import { messageErreurAvecConseil } from '../kit/erreurLecture';
 import { formatHeure } from '../kit/formats';
 import { ListSkeleton } from '../kit/ListSkeleton';
 import { Note, NoteButton } from '../kit/Note';
@@ -8,6 +7,7 @@ import { Num } from '../kit/Num';
 import { useReloadOnReconnect } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
+import { messageErreurAvecConseil } from '../kit/reads/erreurLecture';
 import { currentUser } from '../link/session';
 import { LIBELLES } from './labels';
 import { TableauDeBordVue } from './TableauDeBordVue';

@@ -1,6 +1,6 @@
 import { toNumber } from '../kit/cents';
 import { formatDate, parseDateParts } from '../kit/formats';
-import { parseList } from '../kit/recordValues';
+import { parseList } from '../kit/reads/recordValues';
 import { parseObject } from '../link/pontLan';
 
 /** The server computer works out every figure. Any of them may be missing: an older one does not know it. */

@@ -1,5 +1,5 @@
-import { nettoyerMessage } from '../kit/erreurLecture';
-import { type Read, useRead } from '../kit/useRead';
+import { nettoyerMessage } from '../kit/reads/erreurLecture';
+import { type Read, useRead } from '../kit/reads/useRead';
 import { apiRequest } from '../link/apiRequest';
 import { currentUser } from '../link/session';
 import {

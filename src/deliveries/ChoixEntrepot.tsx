@@ -1,10 +1,10 @@
-import { BottomSheet } from '../kit/BottomSheet';
 import { Chip } from '../kit/Chip';
 import { formatNombre } from '../kit/formats';
 import { tapFeedback } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import type { Warehouse } from '../kit/warehouses';
 import { effectiveUnits } from '../orders/orderRecord';
 import type { ConversionLine, LineWarehouses } from './conversionLines';

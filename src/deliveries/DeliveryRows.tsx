@@ -1,12 +1,12 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { BandeauReessayer } from '../kit/BandeauReessayer';
 import { Button } from '../kit/Button';
 import { consigneRechercheBons } from '../kit/consigneSuite';
 import { EmptyState } from '../kit/EmptyState';
-import { classerErreurLecture } from '../kit/erreurLecture';
 import { formatNombre } from '../kit/formats';
 import type { IconName } from '../kit/icons';
 import { type ListPlace, LongList } from '../kit/LongList';
+import { BandeauReessayer } from '../kit/reads/BandeauReessayer';
+import { classerErreurLecture } from '../kit/reads/erreurLecture';
 
 /** How far back a list goes that is read page by page. */
 export interface ReadPages {

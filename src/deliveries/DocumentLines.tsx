@@ -2,7 +2,7 @@ import { toNumber } from '../kit/cents';
 import { DetailSection } from '../kit/DetailSection';
 import { formatAriary, formatNombre } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
-import { parseList } from '../kit/recordValues';
+import { parseList } from '../kit/reads/recordValues';
 import type { DocumentLine } from '../orders/orderRecord';
 import { libelleRemise } from '../orders/prices';
 import { packageSize } from './conversionLines';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
+import { QuantityStepper } from '../kit/fields/QuantityStepper';
 import { formatAriary, formatNombre } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
-import { QuantityStepper } from '../kit/QuantityStepper';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { type ConversionLine, packageSize } from './conversionLines';
 import { infoStockLigne, type LineStock, type StockRead } from './conversionStock';
 import { SheetHead } from './SheetHead';

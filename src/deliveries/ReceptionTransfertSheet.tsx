@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react';
 import { useSheetWrite, type WritingSheet } from '../journal/useSheetWrite';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
 import { formatAriary, formatDateHeureComplete, formatNombre } from '../kit/formats';
 import { BACK } from '../kit/homonyms';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { currentUser } from '../link/session';
 import { usePermissions } from '../shell/rights';
 import { RECEPTION, receiveTransfer } from './receiveTransfer';

@@ -1,7 +1,7 @@
 import { DetailSection } from '../kit/DetailSection';
 import { formatAriary, formatNombre } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import { receivedLines, type StockTransfer, type StockTransferLine, shownUnits } from './stockTransfer';
 
 /** What comes in with a transfer, by kind. */

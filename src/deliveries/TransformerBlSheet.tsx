@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
 import { useGuardedSend } from '../journal/useGuardedSend';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
-import { DocumentLockBlocker } from '../kit/DocumentLockBlocker';
+import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
 import { Note, NoteButton } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import type { Order } from '../orders/orderRecord';
 import { ChoixEntrepot } from './ChoixEntrepot';
 import { ConversionBody } from './ConversionBody';

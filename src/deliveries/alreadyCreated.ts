@@ -1,7 +1,7 @@
 /* Whether an earlier send has turned an order into its delivery note. */
 
 import { toNumber } from '../kit/cents';
-import { recordsOf } from '../kit/recordValues';
+import { recordsOf } from '../kit/reads/recordValues';
 import type { DocumentLine, Order } from '../orders/orderRecord';
 import { type LineWarehouses, productIdOf } from './conversionLines';
 import { avecDelai, type DocumentLu, lireDocument } from './conversionRequests';

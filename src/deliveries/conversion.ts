@@ -1,4 +1,4 @@
-import { derniereLecture } from '../kit/derniereLecture';
+import { derniereLecture } from '../kit/reads/derniereLecture';
 import { createScreenState } from '../kit/screenState';
 import type { Warehouse } from '../kit/warehouses';
 import { messageOf } from '../link/errors';

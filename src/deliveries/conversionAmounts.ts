@@ -1,4 +1,4 @@
-import type { Client, DeliveryZone } from '../customers/clientRecord';
+import type { Client, DeliveryZone } from '../client-records/clientRecord';
 import { toNumber } from '../kit/cents';
 import { randomBytes } from '../link/keys';
 import { platform } from '../link/platform';

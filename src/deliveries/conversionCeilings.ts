@@ -1,7 +1,7 @@
 import { type ClientCeilings, countEntries, exceedsCeiling } from '../customers/ceilings';
 import { toNumber } from '../kit/cents';
 import { formatAriary, roundTo } from '../kit/formats';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import type { MontantsConversion } from './conversionAmounts';
 
 /** The server computer's answer, which may lack anything. */

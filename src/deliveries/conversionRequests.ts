@@ -1,5 +1,5 @@
-import { nettoyerMessage, UNREADABLE_ANSWER } from '../kit/erreurLecture';
-import { recordOf, recordPath } from '../kit/reads';
+import { nettoyerMessage, UNREADABLE_ANSWER } from '../kit/reads/erreurLecture';
+import { recordOf, recordPath } from '../kit/reads/reads';
 import { type ApiRequestOptions, apiRequest } from '../link/apiRequest';
 import { ErreurApi, isMissing, messageOf } from '../link/errors';
 import { platform } from '../link/platform';

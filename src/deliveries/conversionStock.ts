@@ -1,5 +1,5 @@
 import { toNumber } from '../kit/cents';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import type { Warehouse } from '../kit/warehouses';
 import { type DocumentLine, effectiveUnits } from '../orders/orderRecord';
 import type { WarehouseStockRow } from '../products/productRecord';

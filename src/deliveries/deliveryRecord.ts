@@ -1,7 +1,7 @@
 import { toNumber } from '../kit/cents';
 import type { Tone } from '../kit/colors';
 import type { IconName } from '../kit/icons';
-import { parseList } from '../kit/recordValues';
+import { parseList } from '../kit/reads/recordValues';
 import type { DocumentLine, Order } from '../orders/orderRecord';
 
 /** What was delivered to a customer, "BL": the server computer makes it of an order. Amounts in Ariary. */

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { derniereLecture } from '../kit/derniereLecture';
-import { lirePageParDate } from '../kit/pagesParDate';
+import { derniereLecture } from '../kit/reads/derniereLecture';
+import { lirePageParDate } from '../kit/reads/pagesParDate';
 import { createScreenState, useScreenState } from '../kit/screenState';
 import { inWarehouse } from './deliveryFilters';
 import type { DeliveryNote } from './deliveryRecord';

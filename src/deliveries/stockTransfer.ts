@@ -1,5 +1,5 @@
 import { toNumber } from '../kit/cents';
-import { isTrue, parseList } from '../kit/recordValues';
+import { isTrue, parseList } from '../kit/reads/recordValues';
 import type { MobileUser } from '../link/session';
 
 /** Goods or empties that one warehouse has sent to another. Amounts in Ariary. */

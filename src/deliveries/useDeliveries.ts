@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { queryCollection } from '../kit/reads';
-import { type Read, useRead } from '../kit/useRead';
+import { queryCollection } from '../kit/reads/reads';
+import { type Read, useRead } from '../kit/reads/useRead';
 import { platform, type Stop } from '../link/platform';
 import type { Order } from '../orders/orderRecord';
 import { isDelivery } from './conversionRule';

@@ -1,4 +1,4 @@
-import { recordPath } from '../kit/reads';
+import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { platform } from '../link/platform';
 import { type NewEntry, storeOnce } from './storeOnce';

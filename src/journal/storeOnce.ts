@@ -1,4 +1,4 @@
-import { recordPath } from '../kit/reads';
+import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import type { ErreurApi } from '../link/errors';
 import { isTurnedAway } from './delivery';

@@ -3,7 +3,7 @@ import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
-import { BottomSheet } from '../kit/BottomSheet';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { installPlatform } from '../link/platform';
 import { createGuard, type Press, type SendOptions, useGuardedSend } from './useGuardedSend';
 

@@ -3,7 +3,7 @@
  * out is null, and nobody sends anything again on a null. Checks that know a noun stand in its folder.
  */
 
-import { recordPath } from '../kit/reads';
+import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { isMissing } from '../link/errors';
 

@@ -4,9 +4,9 @@
  */
 import { apiRequest } from '../link/apiRequest';
 import { type ErreurApi, isMissing } from '../link/errors';
-import type { Confirm } from './ConfirmProvider';
 import { formatNombre } from './formats';
-import { queryRows, recordPath } from './reads';
+import { queryRows, recordPath } from './reads/reads';
+import type { Confirm } from './sheets/ConfirmProvider';
 
 export type ResultatControle =
   { ok: true } | { ok: false; cause: 'liens'; liens: string[] } | { ok: false; cause: 'verification'; message: string };

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { ajouterArrondi, formatMontant, parseMontant, saisieMontant } from './amount';
 import { roundToCent, toNumber } from './cents';
+import { ajouterArrondi, formatMontant, parseMontant, saisieMontant } from './fields/amount';
 import {
   dateCourteFr,
   formatAriary,

@@ -1,27 +1,27 @@
 /* The pages of the gallery that show what a form, a detail page and a read are made of, each piece in its states. */
 import { type ReactNode, useState } from 'react';
-import { AmountInput } from './AmountInput';
 import { BandeauAvis, type FormNotice } from './BandeauAvis';
 import { Button, IconButton, RoundButton, SmallButton } from './Button';
 import { Chip } from './Chip';
-import { ChoiceField } from './ChoiceField';
 import { DetailSection, InfoRow } from './DetailSection';
-import { Field } from './Field';
 import { FilterBar } from './FilterBar';
+import { AmountInput } from './fields/AmountInput';
+import { ChoiceField } from './fields/ChoiceField';
+import { Field } from './fields/Field';
+import { NumberField } from './fields/NumberField';
+import { QuantityStepper } from './fields/QuantityStepper';
+import { SearchField } from './fields/SearchField';
+import { ToggleField } from './fields/ToggleField';
 import { formatAriary, formatAriaryCompact } from './formats';
 import { KpiTile } from './KpiTile';
 import { ListCard } from './ListCard';
 import { Name, Num } from './Num';
-import { NumberField } from './NumberField';
 import { PageHeader } from './PageHeader';
 import { PullToRefresh } from './PullToRefresh';
-import { QuantityStepper } from './QuantityStepper';
 import { QuickActionTile } from './QuickActionTile';
-import { ReadView } from './ReadView';
-import { SearchField } from './SearchField';
+import { ReadView } from './reads/ReadView';
+import { useRead } from './reads/useRead';
 import { TabBar } from './TabBar';
-import { ToggleField } from './ToggleField';
-import { useRead } from './useRead';
 
 const LONG_NAME = 'Grossiste Volatsara & Fils — dépôt annexe du marché couvert';
 

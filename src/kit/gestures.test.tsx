@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, test } from 'vitest';
-import { decimalText, decimalValue } from './DecimalInput';
+import { decimalText, decimalValue } from './fields/DecimalInput';
 import { gestureAxis, isSwipe, pulledDistance, useSwipe } from './gestures';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });

@@ -5,9 +5,9 @@ import { HashRouter, Route, Routes } from 'react-router';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 import { installPlatform, type Stop } from '../link/platform';
-import { BottomSheet } from './BottomSheet';
 import { type Go, useGo } from './go';
-import { watchHistory } from './modalStack';
+import { BottomSheet } from './sheets/BottomSheet';
+import { watchHistory } from './sheets/modalStack';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 let phone: TestPhone;

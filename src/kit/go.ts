@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useReducer, useRef } from 'react';
 import { type NavigateOptions, parsePath, type To, useLocation, useNavigate } from 'react-router';
-import { apresRetourModal, giveUpEntries, modalesOuvertes } from './modalStack';
+import { apresRetourModal, giveUpEntries, modalesOuvertes } from './sheets/modalStack';
 import { useLatest } from './useLatest';
 
 /** A path, or a number of steps in the history: -1 goes back. */

@@ -6,11 +6,11 @@ import { createPhone } from '../../tests/support/phone';
 import { installPlatform } from '../link/platform';
 import { indexerCatalogue } from '../translation/catalogue';
 import { traduireArbre, traduireDocumentHtml } from '../translation/page';
-import { DocumentLockBlocker } from './DocumentLockBlocker';
-import { documentHeader, documentPage } from './documentA4';
-import { html } from './htmlTemplate';
-import { PickerField, PickerSheet } from './PickerSheet';
-import { ticketHeader, ticketPage, ticketRow } from './thermalTicket';
+import { DocumentLockBlocker } from './locks/DocumentLockBlocker';
+import { documentHeader, documentPage } from './printing/documentA4';
+import { html } from './printing/htmlTemplate';
+import { ticketHeader, ticketPage, ticketRow } from './printing/thermalTicket';
+import { PickerField, PickerSheet } from './sheets/PickerSheet';
 
 vi.mock('../link/apiRequest', () => ({
   apiRequest: async () => ({ acquired: false, lockedBy: { userName: 'Caisse 2', stationName: 'Caisse 2' } }),

@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { beforeEach, expect, test } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 import { installPlatform } from '../link/platform';
-import { clearCaches, pageCache } from './caches';
+import { clearCaches, pageCache } from './reads/caches';
 import { useSearchState, useSessionState } from './sessionState';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });

@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react';
 import { apiRequest } from '../link/apiRequest';
 import { currentUser, getWarehouseId, setWarehouseId, signInNumber } from '../link/session';
 import { shareRunning } from '../link/shareRunning';
-import { pageCache, restartApplication } from './caches';
-import { listOf } from './reads';
+import { pageCache, restartApplication } from './reads/caches';
+import { listOf } from './reads/reads';
 
 /** A warehouse as the server lists it. Flags may arrive as 1 or "1": read them with `isTrue`. */
 export interface Warehouse {

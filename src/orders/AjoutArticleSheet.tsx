@@ -1,14 +1,14 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
 import { Chip } from '../kit/Chip';
-import { onEnterKey } from '../kit/Field';
+import { onEnterKey } from '../kit/fields/Field';
+import { QuantityStepper } from '../kit/fields/QuantityStepper';
+import { estNombreColisValide } from '../kit/fields/quantity';
 import { formatAriary, formatNombre } from '../kit/formats';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
-import { QuantityStepper } from '../kit/QuantityStepper';
-import { estNombreColisValide } from '../kit/quantity';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { nomEntrepot } from '../kit/warehouses';
 import { platform, type Stop } from '../link/platform';
 import type { Product, ProductPackaging } from '../products/productRecord';

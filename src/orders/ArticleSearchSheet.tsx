@@ -1,14 +1,14 @@
 import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react';
 import { BandeauAvis } from '../kit/BandeauAvis';
-import { BottomSheet } from '../kit/BottomSheet';
 import { IconButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
+import { SearchField } from '../kit/fields/SearchField';
 import { vibrate } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { LongList } from '../kit/LongList';
 import { Num } from '../kit/Num';
-import { SearchField } from '../kit/SearchField';
 import { useScreenState } from '../kit/screenState';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { platform } from '../link/platform';
 import { ProductFamiliesNotice } from '../products/ProductFamiliesNotice';
 import type { Product, ProductPackaging } from '../products/productRecord';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { Client } from '../customers/clientRecord';
+import type { Client } from '../client-records/clientRecord';
 import { formatAriary } from '../kit/formats';
 import { Num } from '../kit/Num';
 import { type ClientEncours, libelleBordereauxEnCours } from './outstanding';

@@ -1,12 +1,12 @@
 import { useCallback } from 'react';
-import type { Client } from '../customers/clientRecord';
-import { BottomSheet } from '../kit/BottomSheet';
+import type { Client } from '../client-records/clientRecord';
 import { EmptyState } from '../kit/EmptyState';
+import { SearchField } from '../kit/fields/SearchField';
 import { Icon } from '../kit/icons';
 import { LongList } from '../kit/LongList';
 import { Note, NoteButton } from '../kit/Note';
-import { OptionRow } from '../kit/PickerSheet';
-import { SearchField } from '../kit/SearchField';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
+import { OptionRow } from '../kit/sheets/PickerSheet';
 import { useLatest } from '../kit/useLatest';
 
 export interface ChoixClientSheetProps {

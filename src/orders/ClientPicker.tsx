@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import type { Client } from '../customers/clientRecord';
+import type { Client } from '../client-records/clientRecord';
 import { useScreenState } from '../kit/screenState';
 import { ChoixClientSheet } from './ChoixClientSheet';
 import { clientsOfWarehouse, searchClients } from './clientChoice';

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from 'react';
-import type { Client } from '../customers/clientRecord';
+import type { Client } from '../client-records/clientRecord';
 import { IconButton } from '../kit/Button';
 import { tapFeedback } from '../kit/gestures';
 import { Icon } from '../kit/icons';

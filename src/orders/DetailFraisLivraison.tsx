@@ -1,4 +1,4 @@
-import type { DeliveryFeeMode } from '../customers/clientRecord';
+import type { DeliveryFeeMode } from '../client-records/clientRecord';
 import { formatAriary } from '../kit/formats';
 import { Icon } from '../kit/icons';
 import { Name, Num } from '../kit/Num';

@@ -1,10 +1,10 @@
 import { useState } from 'react';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
-import { onEnterKey } from '../kit/Field';
+import { onEnterKey } from '../kit/fields/Field';
+import { QuantityStepper } from '../kit/fields/QuantityStepper';
 import { formatAriary } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
-import { QuantityStepper } from '../kit/QuantityStepper';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import type { ProductPackaging } from '../products/productRecord';
 import { BadgeTarifLigne, ChoixTarifLigne } from './ChoixTarifLigne';
 import { colisSelectionnables, trouverColis } from './colisDeVente';

@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { type GuardedSend, useGuardedSend } from '../journal/useGuardedSend';
-import { BottomSheet } from '../kit/BottomSheet';
 import { tapFeedback } from '../kit/gestures';
 import { useGo } from '../kit/go';
 import { Icon } from '../kit/icons';
 import { Note, NoteButton } from '../kit/Note';
 import { useScreenState } from '../kit/screenState';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { useLatest } from '../kit/useLatest';
 import { useWarehouse } from '../kit/warehouses';
 import { useProductFamilies } from '../products/useProductFamilies';

@@ -1,5 +1,5 @@
+import type { Client } from '../client-records/clientRecord';
 import { exceedsCeiling } from '../customers/ceilings';
-import type { Client } from '../customers/clientRecord';
 import { formatAriary } from '../kit/formats';
 import type { ClientEncours } from './outstanding';
 

@@ -1,5 +1,5 @@
-import type { Client } from '../customers/clientRecord';
-import { clientWarehouseIds } from '../slips/clientMatching';
+import { clientWarehouseIds } from '../client-records/clientMatching';
+import type { Client } from '../client-records/clientRecord';
 
 /** The customers served in the active warehouse, in the order in which they came. Without one, all of them. */
 export function clientsOfWarehouse(clients: readonly Client[], warehouseId: string | null): readonly Client[] {

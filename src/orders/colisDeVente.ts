@@ -1,7 +1,7 @@
 /** Sale packages as orders use them. The quantities beside them are stepped and checked by `quantity` of the kit. */
 import { toNumber } from '../kit/cents';
-import { listOf } from '../kit/reads';
-import { isTrue } from '../kit/recordValues';
+import { listOf } from '../kit/reads/reads';
+import { isTrue } from '../kit/reads/recordValues';
 import type { ProductPackaging } from '../products/productRecord';
 import { colisDefautEnVente, estPlusVendu } from '../products/salePackageStates';
 

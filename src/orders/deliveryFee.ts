@@ -1,4 +1,4 @@
-import type { Client, DeliveryFeeMode, DeliveryZone } from '../customers/clientRecord';
+import type { Client, DeliveryFeeMode, DeliveryZone } from '../client-records/clientRecord';
 import { toNumber } from '../kit/cents';
 import type { Crate } from '../products/productRecord';
 import { type DocumentLine, effectiveUnits } from './orderRecord';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { Client, DeliveryZone } from '../customers/clientRecord';
+import type { Client, DeliveryZone } from '../client-records/clientRecord';
 import type { Bottle, Crate, Product } from '../products/productRecord';
 import { fraisLivraison } from './deliveryFee';
 import { lignesConsigne } from './deposits';

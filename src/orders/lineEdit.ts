@@ -1,6 +1,6 @@
 /** What the sheet of one order line shows and gives back for the choices made in it so far. */
 import { sameAmount } from '../kit/cents';
-import { estNombreColisValide } from '../kit/quantity';
+import { estNombreColisValide } from '../kit/fields/quantity';
 import type { ProductPackaging } from '../products/productRecord';
 import { trouverColis } from './colisDeVente';
 import {

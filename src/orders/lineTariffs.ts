@@ -1,7 +1,7 @@
 /** The tariff of a single line. Who has the right to it can price one line at another tariff than the customer’s. */
 import { sameAmount, toNumber } from '../kit/cents';
-import { UNREADABLE_ANSWER } from '../kit/erreurLecture';
-import { parseList } from '../kit/recordValues';
+import { UNREADABLE_ANSWER } from '../kit/reads/erreurLecture';
+import { parseList } from '../kit/reads/recordValues';
 import type { Product, ProductPackaging } from '../products/productRecord';
 import type { DocumentLine } from './orderRecord';
 import { hasOwnPrice, type PrixParCategorie, type PrixResolu, prixEffectif } from './prices';

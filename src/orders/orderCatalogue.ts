@@ -1,9 +1,9 @@
-import type { Client, DeliveryZone } from '../customers/clientRecord';
-import { derniereLecture } from '../kit/derniereLecture';
-import { texteErreurLecture, UNREADABLE_ANSWER } from '../kit/erreurLecture';
+import type { Client, DeliveryZone } from '../client-records/clientRecord';
 import { nameOrder } from '../kit/nameOrder';
-import { listOf, recordPath } from '../kit/reads';
-import { isTrue } from '../kit/recordValues';
+import { derniereLecture } from '../kit/reads/derniereLecture';
+import { texteErreurLecture, UNREADABLE_ANSWER } from '../kit/reads/erreurLecture';
+import { listOf, recordPath } from '../kit/reads/reads';
+import { isTrue } from '../kit/reads/recordValues';
 import { createScreenState, type ScreenState } from '../kit/screenState';
 import type { Warehouse } from '../kit/warehouses';
 import { apiRequest } from '../link/apiRequest';

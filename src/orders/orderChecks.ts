@@ -1,7 +1,7 @@
 /** The checks before an order is sent: it must land with the deposits and the fee that its user saw. */
-import type { Client, DeliveryZone } from '../customers/clientRecord';
+import type { Client, DeliveryZone } from '../client-records/clientRecord';
 import { formatNombre } from '../kit/formats';
-import { recordPath } from '../kit/reads';
+import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import type { Bottle, Crate } from '../products/productRecord';
 import { fraisLivraison } from './deliveryFee';

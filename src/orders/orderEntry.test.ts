@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type Answer, late, startWithAnswers } from '../../tests/support/serverAnswers';
-import type { Client } from '../customers/clientRecord';
+import type { Client } from '../client-records/clientRecord';
 import { familyNames } from '../products/families';
 import type { Product } from '../products/productRecord';
 import { headingAt, searchArticles } from './articleSearch';

@@ -1,8 +1,8 @@
-import type { Client } from '../customers/clientRecord';
-import { derniereLecture } from '../kit/derniereLecture';
-import { texteErreurLecture } from '../kit/erreurLecture';
+import type { Client } from '../client-records/clientRecord';
 import { vibrate } from '../kit/gestures';
-import { recordOf, recordPath } from '../kit/reads';
+import { derniereLecture } from '../kit/reads/derniereLecture';
+import { texteErreurLecture } from '../kit/reads/erreurLecture';
+import { recordOf, recordPath } from '../kit/reads/reads';
 import { createScreenState, type ScreenState } from '../kit/screenState';
 import { apiRequest } from '../link/apiRequest';
 import { platform, type Stop } from '../link/platform';

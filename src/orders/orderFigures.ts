@@ -1,5 +1,5 @@
 /** What the sheet of an order shows beside the cart, all of it worked out from the cart and the lists that were read. */
-import type { Client } from '../customers/clientRecord';
+import type { Client } from '../client-records/clientRecord';
 import { remembered } from '../kit/remembered';
 import { type Cart, hasLostPackage } from './cart';
 import { type DepassementsPlafonds, depassementsPlafonds } from './ceilingWarnings';

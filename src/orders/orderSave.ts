@@ -1,5 +1,5 @@
 /** "Créer le BC", from the press to what its user is told. */
-import type { Client } from '../customers/clientRecord';
+import type { Client } from '../client-records/clientRecord';
 import type { Press } from '../journal/useGuardedSend';
 import { vibrate } from '../kit/gestures';
 import { apiRequest } from '../link/apiRequest';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type Answer, startWithAnswers } from '../../tests/support/serverAnswers';
-import type { Client } from '../customers/clientRecord';
+import type { Client } from '../client-records/clientRecord';
 import { depassementsPlafonds, titreDepassement } from './ceilingWarnings';
 import type { ReferencesIllisibles } from './orderChecks';
 import type { DocumentLine } from './orderRecord';

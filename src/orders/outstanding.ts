@@ -1,6 +1,6 @@
 import { toNumber } from '../kit/cents';
-import { UNREADABLE_ANSWER } from '../kit/erreurLecture';
 import { formatNombre } from '../kit/formats';
+import { UNREADABLE_ANSWER } from '../kit/reads/erreurLecture';
 import { apiRequest } from '../link/apiRequest';
 
 /** What a customer owes, in Ariary. */

@@ -1,5 +1,5 @@
-import type { Client, DeliveryZone } from '../customers/clientRecord';
-import { listOf } from '../kit/reads';
+import type { Client, DeliveryZone } from '../client-records/clientRecord';
+import { listOf } from '../kit/reads/reads';
 import { messageOf } from '../link/errors';
 import type { Bottle, Crate } from '../products/productRecord';
 import type { DocumentLine } from './orderRecord';

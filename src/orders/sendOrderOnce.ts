@@ -1,6 +1,6 @@
 /** One order for one cart, however often it is sent and whatever becomes of the answers. */
 import type { Press } from '../journal/useGuardedSend';
-import { recordPath } from '../kit/reads';
+import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { isMissing } from '../link/errors';
 import { mayStillArrive } from '../link/markers';

@@ -11,7 +11,7 @@ import {
 } from '../../dev-server/samples/catalogue';
 import { NAMED_CUSTOMERS, ZONES } from '../../dev-server/samples/customers';
 import { createPhone } from '../../tests/support/phone';
-import type { Client } from '../customers/clientRecord';
+import type { Client } from '../client-records/clientRecord';
 import { installPlatform } from '../link/platform';
 import type { Product } from '../products/productRecord';
 import { addArticle, appliquerLigneModifiee, type Cart, cartForClient, hasLostPackage, type Pricing } from './cart';

@@ -1,6 +1,6 @@
 import type { ReactNode, SyntheticEvent } from 'react';
-import { formatMontant } from '../kit/amount';
 import { Button } from '../kit/Button';
+import { formatMontant } from '../kit/fields/amount';
 import { formatHeure } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
 import type { PresenceCode, Station } from './reading';

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { Button, type ButtonProps } from '../kit/Button';
-import { type ConfirmOptions, useConfirm } from '../kit/ConfirmProvider';
 import { EmptyState } from '../kit/EmptyState';
 import { formatHeure } from '../kit/formats';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { PageHeader } from '../kit/PageHeader';
 import { useScreenState } from '../kit/screenState';
+import { type ConfirmOptions, useConfirm } from '../kit/sheets/ConfirmProvider';
 import { diagnosticWifi, refreshNetworkInfo } from '../link/networkInfo';
 import { platform } from '../link/platform';
 import { getMachineId } from '../link/session';

@@ -1,9 +1,9 @@
 import { type ReactNode, useId, useSyncExternalStore } from 'react';
-import { BandeauReessayer } from '../kit/BandeauReessayer';
 import { toNumber } from '../kit/cents';
+import { NumberField } from '../kit/fields/NumberField';
 import { Name, Num } from '../kit/Num';
-import { NumberField } from '../kit/NumberField';
-import { type Read, useRead } from '../kit/useRead';
+import { BandeauReessayer } from '../kit/reads/BandeauReessayer';
+import { type Read, useRead } from '../kit/reads/useRead';
 import { ProductFormSection, SectionRead } from './ProductFormSection';
 import {
   forgetStoredPrices,

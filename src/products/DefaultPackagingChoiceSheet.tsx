@@ -1,7 +1,7 @@
 import { useState } from 'react';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Button, SmallButton } from '../kit/Button';
 import { Name, Num } from '../kit/Num';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import type { ProductPackaging } from './productRecord';
 
 interface DefaultPackagingChoiceSheetProps {

@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
+import { RecordEditor } from '../kit/locks/RecordEditor';
 import { Name } from '../kit/Num';
-import { RecordEditor } from '../kit/RecordEditor';
 import { type CatalogueItem, KINDS, type Kind, nameOf } from './catalogueKinds';
 import { ProductFormSheet } from './ProductFormSheet';
 import { BottleFormSheet, CrateFormSheet, type RecordFormProps } from './ReturnableFormSheet';

@@ -1,9 +1,9 @@
 import type { RecordForm } from '../journal/useRecordForm';
-import { Field } from '../kit/Field';
-import { FormSection } from '../kit/FormSection';
+import { Field } from '../kit/fields/Field';
+import { FormSection } from '../kit/fields/FormSection';
+import { NumberField } from '../kit/fields/NumberField';
+import { PickedField } from '../kit/fields/PickedField';
 import { Note, NoteButton } from '../kit/Note';
-import { NumberField } from '../kit/NumberField';
-import { PickedField } from '../kit/PickedField';
 import { categoryOptions, marginOf, type ProductEntries, supplierNameOptions } from './productEntries';
 import type { Bottle, Crate, Supplier } from './productRecord';
 import type { ProductFamilies } from './useProductFamilies';

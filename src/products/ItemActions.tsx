@@ -1,7 +1,7 @@
-import { ActionSheetItem } from '../kit/ActionSheetItem';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Name } from '../kit/Num';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
+import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { can } from '../shell/rights';
 import { type CatalogueItem, KINDS, type Kind, nameOf } from './catalogueKinds';
 

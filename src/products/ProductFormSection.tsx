@@ -1,10 +1,10 @@
 import { type ReactNode, useId, useState } from 'react';
-import { BandeauReessayer } from '../kit/BandeauReessayer';
 import { tapFeedback } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { useReloadOnReconnect } from '../kit/online';
-import type { Read } from '../kit/useRead';
+import { BandeauReessayer } from '../kit/reads/BandeauReessayer';
+import type { Read } from '../kit/reads/useRead';
 import './products.css';
 
 interface ProductFormSectionProps {

@@ -1,12 +1,12 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { NewEntry } from '../journal/storeOnce';
 import { useRecordForm } from '../journal/useRecordForm';
-import { texteErreurLecture } from '../kit/erreurLecture';
-import { editTitle, FormSheet } from '../kit/FormSheet';
+import { texteErreurLecture } from '../kit/reads/erreurLecture';
+import { type Read, useRead } from '../kit/reads/useRead';
+import { editTitle, FormSheet } from '../kit/sheets/FormSheet';
 import { TabBar } from '../kit/TabBar';
 import { afficherErreurImpression } from '../kit/toast';
 import { useLatest } from '../kit/useLatest';
-import { type Read, useRead } from '../kit/useRead';
 import { CategoryPricesSection } from './CategoryPricesSection';
 import { GeneralFields, type ProductChoices } from './GeneralFields';
 import { ProductSuppliersSection } from './ProductSuppliersSection';

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { timeNow } from '../journal/saveRecord';
 import { IconButton, SmallButton } from '../kit/Button';
-import type { Confirm } from '../kit/ConfirmProvider';
 import { confirmerSuppression } from '../kit/controleSuppression';
-import { recordPath } from '../kit/reads';
-import { isTrue } from '../kit/recordValues';
+import { recordPath } from '../kit/reads/reads';
+import { isTrue } from '../kit/reads/recordValues';
+import { type Read, useRead } from '../kit/reads/useRead';
+import type { Confirm } from '../kit/sheets/ConfirmProvider';
 import { useOneAction } from '../kit/useOneAction';
-import { type Read, useRead } from '../kit/useRead';
 import { apiRequest } from '../link/apiRequest';
 import { formatPrice } from './amounts';
 import { ProductFormSection, SectionRead } from './ProductFormSection';

@@ -1,13 +1,13 @@
 import { useCallback, useMemo, useState } from 'react';
-import { BandeauReessayer } from '../kit/BandeauReessayer';
 import { IconButton, RoundButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { useGo } from '../kit/go';
 import { ListSkeleton } from '../kit/ListSkeleton';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
-import { ReadView } from '../kit/ReadView';
-import { recordPath } from '../kit/reads';
+import { BandeauReessayer } from '../kit/reads/BandeauReessayer';
+import { ReadView } from '../kit/reads/ReadView';
+import { recordPath } from '../kit/reads/reads';
 import { useSearchState, useSessionState } from '../kit/sessionState';
 import { TabBar } from '../kit/TabBar';
 import { WarehouseBar } from '../kit/WarehouseBar';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { IconButton, SmallButton } from '../kit/Button';
-import { FormSection } from '../kit/FormSection';
+import { FormSection } from '../kit/fields/FormSection';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Name } from '../kit/Num';

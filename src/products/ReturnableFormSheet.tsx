@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import type { NewEntry } from '../journal/storeOnce';
 import { useRecordForm } from '../journal/useRecordForm';
-import { Field } from '../kit/Field';
-import { FormSection } from '../kit/FormSection';
-import { editTitle, FormSheet } from '../kit/FormSheet';
+import { Field } from '../kit/fields/Field';
+import { FormSection } from '../kit/fields/FormSection';
+import { NumberField } from '../kit/fields/NumberField';
+import { PickedField } from '../kit/fields/PickedField';
 import { Num } from '../kit/Num';
-import { NumberField } from '../kit/NumberField';
-import { PickedField } from '../kit/PickedField';
-import type { PickerOption } from '../kit/PickerSheet';
+import { editTitle, FormSheet } from '../kit/sheets/FormSheet';
+import type { PickerOption } from '../kit/sheets/PickerSheet';
 import { formatQuantity } from './amounts';
 import type { Crate } from './productRecord';
 import {

@@ -1,7 +1,7 @@
 import { IconButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
 import { Num } from '../kit/Num';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import { formatPrice } from './amounts';
 import type { Phase } from './packagingState';
 import type { ProductPackaging } from './productRecord';

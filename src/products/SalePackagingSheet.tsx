@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { useRecordForm } from '../journal/useRecordForm';
-import { Field } from '../kit/Field';
-import { editTitle, FormSheet } from '../kit/FormSheet';
-import { NumberField } from '../kit/NumberField';
-import { ToggleField } from '../kit/ToggleField';
+import { Field } from '../kit/fields/Field';
+import { NumberField } from '../kit/fields/NumberField';
+import { ToggleField } from '../kit/fields/ToggleField';
+import { editTitle, FormSheet } from '../kit/sheets/FormSheet';
 import { checkPackaging, packagingEntries } from './packagingRules';
 import type { ProductPackaging } from './productRecord';
 import { estPlusVendu } from './salePackageStates';

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { SmallButton } from '../kit/Button';
 import { Note } from '../kit/Note';
-import { readHealth } from '../kit/reads';
-import { type Read, useRead } from '../kit/useRead';
+import { readHealth } from '../kit/reads/reads';
+import { type Read, useRead } from '../kit/reads/useRead';
 import { DefaultPackagingChoiceSheet } from './DefaultPackagingChoiceSheet';
 import { ProductFormSection, SectionRead } from './ProductFormSection';
 import { sortPackagings } from './packagingRules';

@@ -1,8 +1,8 @@
 import { useRecordForm } from '../journal/useRecordForm';
-import { Field } from '../kit/Field';
-import { FormSheet } from '../kit/FormSheet';
-import { NumberField } from '../kit/NumberField';
-import { PickedField } from '../kit/PickedField';
+import { Field } from '../kit/fields/Field';
+import { NumberField } from '../kit/fields/NumberField';
+import { PickedField } from '../kit/fields/PickedField';
+import { FormSheet } from '../kit/sheets/FormSheet';
 import type { Crate, SupplierPackaging } from './productRecord';
 import { checkSupplierPackaging, editedPackaging, isStoredPackaging, supplierPackagingEntries } from './supplierLink';
 

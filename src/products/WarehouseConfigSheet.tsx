@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { useRecordForm } from '../journal/useRecordForm';
-import { FormSection } from '../kit/FormSection';
-import { FormSheet } from '../kit/FormSheet';
+import { FormSection } from '../kit/fields/FormSection';
+import { NumberField } from '../kit/fields/NumberField';
+import { ToggleField } from '../kit/fields/ToggleField';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
-import { NumberField } from '../kit/NumberField';
-import { isYes } from '../kit/recordValues';
-import { ToggleField } from '../kit/ToggleField';
+import { isYes } from '../kit/reads/recordValues';
+import { FormSheet } from '../kit/sheets/FormSheet';
 import type { Warehouse } from '../kit/warehouses';
 import { formatQuantity } from './amounts';
 import type { ProductWarehouse, WarehouseStockRow } from './productRecord';

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { IconButton } from '../kit/Button';
 import { Icon } from '../kit/icons';
-import { isFalse } from '../kit/isFalse';
 import { Note } from '../kit/Note';
-import { queryCollection, readHealth } from '../kit/reads';
-import { useRead } from '../kit/useRead';
+import { isFalse } from '../kit/reads/isFalse';
+import { queryCollection, readHealth } from '../kit/reads/reads';
+import { useRead } from '../kit/reads/useRead';
 import type { Warehouse } from '../kit/warehouses';
 import { formatQuantity } from './amounts';
 import { etatRepriseAchats } from './colisAchatParDefaut';

@@ -1,4 +1,4 @@
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import { remembered } from '../kit/remembered';
 import { normaliserRecherche } from '../kit/search';
 import type { CatalogueItem } from './catalogueKinds';

@@ -1,6 +1,6 @@
-import type { Confirm, ConfirmOptions } from '../kit/ConfirmProvider';
 import { confirmerSuppression, deleteRecord, type ResultatControle } from '../kit/controleSuppression';
-import { queryCollection, recordPath } from '../kit/reads';
+import { queryCollection, recordPath } from '../kit/reads/reads';
+import type { Confirm, ConfirmOptions } from '../kit/sheets/ConfirmProvider';
 import { apiRequest } from '../link/apiRequest';
 import { type CatalogueItem, type Kind, nameOf } from './catalogueKinds';
 import { controlerBouteille, controlerCasier, controlerProduit } from './productReferences';

@@ -1,5 +1,5 @@
 /** Product families: a product keeps the key of its family, and pages show the label. */
-import { listOf } from '../kit/reads';
+import { listOf } from '../kit/reads/reads';
 import { remembered } from '../kit/remembered';
 
 export interface ProductFamily {

@@ -2,7 +2,7 @@
 import { toNumber } from '../kit/cents';
 import { formatNombre } from '../kit/formats';
 import { nameOrder } from '../kit/nameOrder';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import type { ProductPackaging } from './productRecord';
 import type { UsagesColis } from './salePackageStates';
 import { defaultFirst } from './savedList';

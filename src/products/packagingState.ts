@@ -1,11 +1,11 @@
 /** Takes a package of a product off sale, brings it back, or removes it. Documents that use it stay readable. */
 
 import { timeNow } from '../journal/saveRecord';
-import type { Confirm } from '../kit/ConfirmProvider';
 import { confirmerSuppression } from '../kit/controleSuppression';
-import { texteErreurLecture } from '../kit/erreurLecture';
-import { recordPath } from '../kit/reads';
-import { isTrue } from '../kit/recordValues';
+import { texteErreurLecture } from '../kit/reads/erreurLecture';
+import { recordPath } from '../kit/reads/reads';
+import { isTrue } from '../kit/reads/recordValues';
+import type { Confirm } from '../kit/sheets/ConfirmProvider';
 import { apiRequest } from '../link/apiRequest';
 import { ErreurApi, isMissing } from '../link/errors';
 import { type PackagingState, texteUsages, withState } from './packagingRules';

@@ -5,8 +5,8 @@
 
 import { timeNow } from '../journal/saveRecord';
 import { type NewEntry, storeOnce } from '../journal/storeOnce';
-import { texteErreurLecture } from '../kit/erreurLecture';
-import { recordPath } from '../kit/reads';
+import { texteErreurLecture } from '../kit/reads/erreurLecture';
+import { recordPath } from '../kit/reads/reads';
 import { createScreenState } from '../kit/screenState';
 import { afficherErreurImpression } from '../kit/toast';
 import { apiRequest } from '../link/apiRequest';

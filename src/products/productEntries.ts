@@ -1,7 +1,7 @@
 /** The "Général" tab of the product form: its entries, what is wrong with them, and what they are chosen from. */
 import { toNumber } from '../kit/cents';
 import { sortByName } from '../kit/nameOrder';
-import type { PickerOption } from '../kit/PickerSheet';
+import type { PickerOption } from '../kit/sheets/PickerSheet';
 import { famillesIntegrees, libelleFamille, type ProductFamily, trierFamilles } from './families';
 import type { Product, Supplier } from './productRecord';
 

@@ -1,5 +1,5 @@
 /** The records that belong to one product: read once for its form, then changed by what is saved there. */
-import { type Read, useRead } from '../kit/useRead';
+import { type Read, useRead } from '../kit/reads/useRead';
 import type { ProductPackaging, ProductSupplier } from './productRecord';
 import { readList } from './readList';
 import { defaultFirst } from './savedList';

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { startCollector } from '../../tests/support/collector';
-import type { ConfirmOptions } from '../kit/ConfirmProvider';
+import type { ConfirmOptions } from '../kit/sheets/ConfirmProvider';
 import type { Replacement } from './packagingState';
 import type { ProductPackaging, ProductSupplier, SupplierPackaging } from './productRecord';
 import type { LinkSends } from './saveSupplierLink';

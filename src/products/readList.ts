@@ -1,4 +1,4 @@
-import { listOf } from '../kit/reads';
+import { listOf } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 
 /** The live rows of a whole collection. An answer that is no list is a failed read. */

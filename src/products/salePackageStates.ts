@@ -1,6 +1,6 @@
 /** Whether a sale package is still sold, and what the server computer knows and says about that. */
-import type { ServerHealth } from '../kit/reads';
-import { isTrue } from '../kit/recordValues';
+import type { ServerHealth } from '../kit/reads/reads';
+import { isTrue } from '../kit/reads/recordValues';
 import type { ProductPackaging } from './productRecord';
 
 /** Why the server computer refused: documents use the package whose state was to change. */

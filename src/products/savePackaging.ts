@@ -1,8 +1,8 @@
 import { saveRecord } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import type { GoOn } from '../journal/useRecordForm';
-import { recordPath } from '../kit/reads';
-import { isTrue } from '../kit/recordValues';
+import { recordPath } from '../kit/reads/reads';
+import { isTrue } from '../kit/reads/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import type { PackagingEntries } from './packagingRules';
 import { nouvelIdPrefixe, type ProductPackaging } from './productRecord';

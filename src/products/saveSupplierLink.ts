@@ -1,9 +1,9 @@
 import { saveRecord, timeNow } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import type { GoOn } from '../journal/useRecordForm';
-import { texteErreurLecture } from '../kit/erreurLecture';
-import { recordPath } from '../kit/reads';
-import { recordsOf } from '../kit/recordValues';
+import { texteErreurLecture } from '../kit/reads/erreurLecture';
+import { recordPath } from '../kit/reads/reads';
+import { recordsOf } from '../kit/reads/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import { isMissing } from '../link/errors';
 import { achatMinimum, estColisDefaut } from './colisAchatParDefaut';

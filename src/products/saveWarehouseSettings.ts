@@ -1,8 +1,8 @@
 import { saveRecord, timeNow } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import type { GoOn } from '../journal/useRecordForm';
-import { texteErreurLecture } from '../kit/erreurLecture';
-import { queryCollection } from '../kit/reads';
+import { texteErreurLecture } from '../kit/reads/erreurLecture';
+import { queryCollection } from '../kit/reads/reads';
 import { nouvelIdPrefixe, type ProductWarehouse, type WarehouseStockRow } from './productRecord';
 
 export interface WarehouseSettings {

@@ -1,5 +1,5 @@
 /** A list after one of its records was saved: pages and sections show it without reading it again. */
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 
 /** The record takes its old place, or stands at the end. What it does not carry stays as it was. */
 export function withSaved<Row extends { id: string }>(rows: readonly Row[], saved: Row): Row[] {

@@ -1,6 +1,6 @@
 /** What the sheets of a product's supplier and of his packages hold, and what is wrong with it. */
 
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import { platform } from '../link/platform';
 import { achatMinimum, estColisDefaut, ligneAchatValide, lireAchatMinimum } from './colisAchatParDefaut';
 import { type ProductSupplier, randomBelow, type SupplierPackaging } from './productRecord';

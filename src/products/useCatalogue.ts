@@ -1,6 +1,6 @@
 import { nameOrder, sortByName } from '../kit/nameOrder';
-import { queryCollection } from '../kit/reads';
-import { type Read, useRead } from '../kit/useRead';
+import { queryCollection } from '../kit/reads/reads';
+import { type Read, useRead } from '../kit/reads/useRead';
 import { platform } from '../link/platform';
 import { type CatalogueItem, type Kind, nameOf } from './catalogueKinds';
 import type { WarehouseStockRow } from './productRecord';

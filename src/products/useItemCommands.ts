@@ -1,4 +1,4 @@
-import { recordPath } from '../kit/reads';
+import { recordPath } from '../kit/reads/reads';
 import { useOneAction } from '../kit/useOneAction';
 import { apiRequest } from '../link/apiRequest';
 import { type CatalogueItem, type Kind, nameOf } from './catalogueKinds';

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
+import type { Read } from '../kit/reads/useRead';
 import { useOneAction } from '../kit/useOneAction';
-import type { Read } from '../kit/useRead';
 import { type ActionDialogs, type Phase, type Replacement, removePackaging, switchSale } from './packagingState';
 import type { ProductPackaging } from './productRecord';
 

@@ -1,5 +1,5 @@
-import { pageCache } from '../kit/caches';
-import { useRead } from '../kit/useRead';
+import { pageCache } from '../kit/reads/caches';
+import { useRead } from '../kit/reads/useRead';
 import { apiRequest } from '../link/apiRequest';
 import { messageOf } from '../link/errors';
 import { checkFamilies, type FamilyNames, familyNames, type ProductFamily } from './families';

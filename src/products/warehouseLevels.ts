@@ -1,6 +1,6 @@
 /** How much of a product lies in one warehouse, against its thresholds, and what may be done with it there. */
 import { toNumber } from '../kit/cents';
-import { isYes } from '../kit/recordValues';
+import { isYes } from '../kit/reads/recordValues';
 import type { Warehouse } from '../kit/warehouses';
 import type { ProductWarehouse, WarehouseStockRow } from './productRecord';
 

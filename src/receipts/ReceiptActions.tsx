@@ -1,8 +1,8 @@
-import { ActionSheetItem } from '../kit/ActionSheetItem';
-import { BottomSheet } from '../kit/BottomSheet';
 import { formatAriaryCentimes as amount, dateCourteFr } from '../kit/formats';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
+import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import {
   hasSendingReconciliation,
   isOfflinePaymentIntact,

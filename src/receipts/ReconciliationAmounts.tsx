@@ -1,6 +1,6 @@
-import { AmountInput } from '../kit/AmountInput';
-import { formatMontant } from '../kit/amount';
 import { SmallButton } from '../kit/Button';
+import { AmountInput } from '../kit/fields/AmountInput';
+import { formatMontant } from '../kit/fields/amount';
 import { formatAriaryCentimes as amount, formatDateCourte } from '../kit/formats';
 import { Note } from '../kit/Note';
 import { Num } from '../kit/Num';

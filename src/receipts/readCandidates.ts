@@ -1,5 +1,5 @@
 import { roundToCent, toNumber } from '../kit/cents';
-import { parseList, recordsOf } from '../kit/recordValues';
+import { parseList, recordsOf } from '../kit/reads/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import type { ServerSlip } from '../slips/slipRecord';
 import { hasBalances, withBalances } from '../slips/slipsStore';

@@ -1,4 +1,4 @@
-import { parseList, recordsOf } from '../kit/recordValues';
+import { parseList, recordsOf } from '../kit/reads/recordValues';
 import { platform } from '../link/platform';
 import { safely } from '../link/safely';
 import { copyList, RECEIPTS_KEY } from './durableCopy';

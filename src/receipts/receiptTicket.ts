@@ -1,7 +1,7 @@
 import { formatAriaryCentimes, formatDate, formatHeure } from '../kit/formats';
-import { asPrinted, type Html, html } from '../kit/htmlTemplate';
-import { type FormatPapier, imprimerHtml } from '../kit/printing';
-import { ticketFooter, ticketHeader, ticketPage, ticketRow } from '../kit/thermalTicket';
+import { asPrinted, type Html, html } from '../kit/printing/htmlTemplate';
+import { type FormatPapier, imprimerHtml } from '../kit/printing/printing';
+import { ticketFooter, ticketHeader, ticketPage, ticketRow } from '../kit/printing/thermalTicket';
 import { PAYMENT_METHODS } from '../slips/slipRecord';
 import { type OfflinePayment, resteARapprocher } from './offlinePayment';
 

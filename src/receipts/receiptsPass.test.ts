@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { startCollector } from '../../tests/support/collector';
 import { attempt, receipt } from '../../tests/support/receipts';
-import type { ConfirmOptions } from '../kit/ConfirmProvider';
+import type { ConfirmOptions } from '../kit/sheets/ConfirmProvider';
 import type { OfflinePayment } from './offlinePayment';
 
 const SETTLE = { path: '/_operations/offline-rounding-remainder', method: 'POST' };

@@ -1,6 +1,6 @@
-import type { Confirm } from '../kit/ConfirmProvider';
-import { derniereLecture } from '../kit/derniereLecture';
+import { derniereLecture } from '../kit/reads/derniereLecture';
 import { createScreenState } from '../kit/screenState';
+import type { Confirm } from '../kit/sheets/ConfirmProvider';
 import { etatLiaison } from '../link/etatWifi';
 import { platform, type Stop } from '../link/platform';
 import { currentUser, type MobileUser } from '../link/session';

@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { receipt } from '../../tests/support/receipts';
-import type { ServerHealth } from '../kit/reads';
+import type { ServerHealth } from '../kit/reads/reads';
 import { fixerSeuilPetitsRestes } from '../slips/restesArrondi';
 import {
   type CandidateSlip,

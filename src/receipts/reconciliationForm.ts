@@ -1,6 +1,6 @@
 import { exceeds, roundToCent, toNumber } from '../kit/cents';
 import { formatAriaryCentimes as amount, formatNombre } from '../kit/formats';
-import type { CompanySettings, ServerHealth } from '../kit/reads';
+import type { CompanySettings, ServerHealth } from '../kit/reads/reads';
 import {
   deviseSansDecimales,
   ecartArrondissable,

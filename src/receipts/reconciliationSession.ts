@@ -1,5 +1,5 @@
-import { derniereLecture } from '../kit/derniereLecture';
 import { formatAriaryCentimes as amount } from '../kit/formats';
+import { derniereLecture } from '../kit/reads/derniereLecture';
 import { createScreenState } from '../kit/screenState';
 import { messageOf } from '../link/errors';
 import { etatLiaison } from '../link/etatWifi';

@@ -1,7 +1,7 @@
 import { readWholeSlip, type WholeSlip } from '../collection/readWholeSlip';
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriaryCentimes as amount } from '../kit/formats';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import { isMissing } from '../link/errors';
 import { platform } from '../link/platform';
 import { currentUser } from '../link/session';

@@ -2,7 +2,7 @@ import { noteRecorded } from '../collection/recordedSinceRead';
 import { erreurPeutEtreEnregistree } from '../journal/delivery';
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatDate } from '../kit/formats';
-import { recordPath } from '../kit/reads';
+import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { ErreurApi } from '../link/errors';
 import { cleDepuisTexte, cleEtape } from '../link/keys';

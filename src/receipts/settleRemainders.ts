@@ -1,7 +1,7 @@
 import { erreurPeutEtreEnregistree, messageErreurEcriture } from '../journal/delivery';
 import { findOut, readStored, textOf } from '../journal/verifierEnregistrement';
 import { sameAmount } from '../kit/cents';
-import { listOf, readCompany, readHealth } from '../kit/reads';
+import { listOf, readCompany, readHealth } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import type { ErreurApi } from '../link/errors';
 import { cleDepuisTexte } from '../link/keys';

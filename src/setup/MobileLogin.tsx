@@ -1,8 +1,8 @@
 import { useEffect, useReducer, useState } from 'react';
 import { Button, IconButton } from '../kit/Button';
-import { useConfirm } from '../kit/ConfirmProvider';
 import { Icon } from '../kit/icons';
 import { Code } from '../kit/Num';
+import { useConfirm } from '../kit/sheets/ConfirmProvider';
 import { etatLiaison, onEtatLiaison } from '../link/etatWifi';
 import { onRelayConnectionChange } from '../link/relay';
 import { reglerChemin } from '../link/wifiProbes';

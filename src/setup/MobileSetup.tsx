@@ -1,15 +1,15 @@
 import { type ReactNode, useState } from 'react';
 import { Button, IconButton } from '../kit/Button';
-import { FieldFrame } from '../kit/Field';
-import { formatTyped } from '../kit/formatTyped';
+import { FieldFrame } from '../kit/fields/Field';
+import { formatTyped } from '../kit/fields/formatTyped';
 import { ripple } from '../kit/gestures';
 import { BACK } from '../kit/homonyms';
 import { Icon, type IconName } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Code } from '../kit/Num';
 import { useScreenState } from '../kit/screenState';
+import { useModalBack } from '../kit/sheets/useModalBack';
 import { useLatest } from '../kit/useLatest';
-import { useModalBack } from '../kit/useModalBack';
 import { pontLanPresent } from '../link/pontLan';
 import { lireCodeServeur } from '../link/relay';
 import { formaterCodeServeur } from './codeServeur';

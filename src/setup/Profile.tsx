@@ -1,10 +1,10 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { Button } from '../kit/Button';
-import { clearCaches } from '../kit/caches';
 import { tapFeedback } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Code, Name } from '../kit/Num';
 import { PageHeader } from '../kit/PageHeader';
+import { clearCaches } from '../kit/reads/caches';
 import { readWarehouses, useWarehouse, type Warehouse } from '../kit/warehouses';
 import { pontLanPresent } from '../link/pontLan';
 import { isRelayConnected, lireCodeServeur, onRelayConnectionChange } from '../link/relay';

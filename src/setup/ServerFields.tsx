@@ -1,5 +1,5 @@
 import { type InputHTMLAttributes, useEffect, useState } from 'react';
-import { FieldFrame } from '../kit/Field';
+import { FieldFrame } from '../kit/fields/Field';
 import { Code } from '../kit/Num';
 import { codeDeControle } from '../link/wifiLocal';
 import './ServerFields.css';

@@ -1,6 +1,6 @@
 import { type FormEvent, type ReactNode, useRef, useState } from 'react';
 import { SmallButton } from '../kit/Button';
-import { FieldFrame, onEnterKey } from '../kit/Field';
+import { FieldFrame, onEnterKey } from '../kit/fields/Field';
 import { ripple, vibrate } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';

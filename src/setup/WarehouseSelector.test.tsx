@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { TestPhone } from '../../tests/support/phone';
 import { late } from '../../tests/support/serverAnswers';
 import { createWifiPhone } from '../../tests/support/wifi';
-import { ConfirmProvider } from '../kit/ConfirmProvider';
+import { ConfirmProvider } from '../kit/sheets/ConfirmProvider';
 import { changerEtatWifi } from '../link/etatWifi';
 import { installPlatform } from '../link/platform';
 import { WarehouseSelector } from './WarehouseSelector';

@@ -1,10 +1,10 @@
 import { IconButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
-import { messageErreurAvecConseil } from '../kit/erreurLecture';
 import { tapFeedback } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Name } from '../kit/Num';
-import { isTrue } from '../kit/recordValues';
+import { messageErreurAvecConseil } from '../kit/reads/erreurLecture';
+import { isTrue } from '../kit/reads/recordValues';
 import type { Warehouse } from '../kit/warehouses';
 import { clearSession, currentUser } from '../link/session';
 import { displayName } from './identity';

@@ -1,7 +1,7 @@
 import { Button, type ButtonProps } from '../kit/Button';
-import { useConfirm } from '../kit/ConfirmProvider';
 import { Note } from '../kit/Note';
 import { useScreenState } from '../kit/screenState';
+import { useConfirm } from '../kit/sheets/ConfirmProvider';
 import { codeErreurWifi, type EtatLiaison, serveurTropAncien, wifiEnDelai } from '../link/etatWifi';
 import { wifiLocalConfigure } from '../link/wifiLocal';
 import { EncadreResultat } from './EncadreResultat';

@@ -1,5 +1,5 @@
-import { restartApplication } from '../kit/caches';
 import { vibrate } from '../kit/gestures';
+import { restartApplication } from '../kit/reads/caches';
 import { createScreenState } from '../kit/screenState';
 import { pairPhone, pingServer } from '../link/account';
 import { messageOf } from '../link/errors';

@@ -1,5 +1,5 @@
-import type { ConfirmOptions } from '../kit/ConfirmProvider';
-import { restartApplication } from '../kit/caches';
+import { restartApplication } from '../kit/reads/caches';
+import type { ConfirmOptions } from '../kit/sheets/ConfirmProvider';
 import { reinitialiserTelephone } from '../link/account';
 import { lireCodeServeur } from '../link/relay';
 import { wifiLocalConfigure } from '../link/wifiLocal';

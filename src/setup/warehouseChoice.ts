@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { sortByName } from '../kit/nameOrder';
 import { useReloadOnReconnect } from '../kit/online';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
+import { useRead } from '../kit/reads/useRead';
 import { useLatest } from '../kit/useLatest';
-import { useRead } from '../kit/useRead';
 import { allowedWarehouseIds, readWarehouses, type Warehouse } from '../kit/warehouses';
 import { platform } from '../link/platform';
 import { setWarehouseId } from '../link/session';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { type ConfirmOptions, useConfirm } from '../kit/ConfirmProvider';
 import { vibrate } from '../kit/gestures';
+import { type ConfirmOptions, useConfirm } from '../kit/sheets/ConfirmProvider';
 import { runLogoutHooks } from '../shell/logoutHooks';
 
 /**

@@ -1,5 +1,5 @@
-import { restartApplication } from '../kit/caches';
-import { derniereLecture } from '../kit/derniereLecture';
+import { restartApplication } from '../kit/reads/caches';
+import { derniereLecture } from '../kit/reads/derniereLecture';
 import { createScreenState } from '../kit/screenState';
 import { apiRequest } from '../link/apiRequest';
 import { messageOf } from '../link/errors';

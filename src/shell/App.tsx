@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useReducer } from 'react';
 import { HashRouter } from 'react-router';
-import { ConfirmProvider } from '../kit/ConfirmProvider';
-import { clearCaches } from '../kit/caches';
 import { BandeauHorsLigne } from '../kit/online';
+import { clearCaches } from '../kit/reads/caches';
+import { ConfirmProvider } from '../kit/sheets/ConfirmProvider';
 import { forgetDeletedWarehouse } from '../kit/warehouses';
 import { refreshNetworkInfo } from '../link/networkInfo';
 import { platform } from '../link/platform';

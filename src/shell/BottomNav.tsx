@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import { useLocation } from 'react-router';
-import { BottomSheet } from '../kit/BottomSheet';
 import { tapFeedback } from '../kit/gestures';
 import { useGo } from '../kit/go';
 import { Icon, type IconName } from '../kit/icons';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { useLatest } from '../kit/useLatest';
 import { platform, type Stop } from '../link/platform';
 import { historiquePages } from './historiquePages';

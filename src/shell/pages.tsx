@@ -12,7 +12,7 @@ export interface PageProps {
 
 /** The second view of the slip list, which takes no code of the pages above it. */
 const BordereauxAgenda = lazyPage(
-  async () => (await import('../collection/BordereauxAgenda')).BordereauxAgenda,
+  async () => (await import('../agenda/BordereauxAgenda')).BordereauxAgenda,
   AgendaSkeleton,
 );
 

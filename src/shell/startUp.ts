@@ -1,4 +1,4 @@
-import { watchHistory } from '../kit/modalStack';
+import { watchHistory } from '../kit/sheets/modalStack';
 import { appliquerLangue, langueInitiale } from '../link/language';
 import type { Stop } from '../link/platform';
 import { attacherTraductionPage, reinitialiserTraductionDom } from '../translation/page';

@@ -8,7 +8,7 @@ import {
   type StoredRecord,
   textOf,
 } from '../journal/verifierEnregistrement';
-import { parseList } from '../kit/recordValues';
+import { parseList } from '../kit/reads/recordValues';
 
 /** Where a document lies now. */
 export interface DocumentPlace {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { Client } from '../customers/clientRecord';
-import { buildClientIndex } from './clientMatching';
+import { buildClientIndex } from '../client-records/clientMatching';
+import type { Client } from '../client-records/clientRecord';
 import { groupSlipsByDueDate, makeDueOf, slipDueSummary, sortOverdueSlips } from './dueDates';
 import type { SettlementSlip } from './slipRecord';
 

@@ -1,10 +1,10 @@
 /** When a slip falls due, from its customer's payment terms, and how late it is. Days are `YYYY-MM-DD` texts. */
 
-import type { Client } from '../customers/clientRecord';
+import { buildClientIndex, type ClientIndex, findSlipClient } from '../client-records/clientMatching';
+import type { Client } from '../client-records/clientRecord';
 import { toNumber } from '../kit/cents';
 import { addDaysToDayKey, daysBetween, localDayKey, toDateKey } from '../kit/days';
 import { platform } from '../link/platform';
-import { buildClientIndex, type ClientIndex, findSlipClient } from './clientMatching';
 import type { ServerSlip } from './slipRecord';
 
 export interface DueInfo {

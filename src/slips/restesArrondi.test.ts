@@ -2,7 +2,7 @@ import fc from 'fast-check';
 import { describe, expect, test } from 'vitest';
 import { payment } from '../../tests/support/slipDocuments';
 import { roundToCent } from '../kit/cents';
-import type { CompanySettings, ServerHealth } from '../kit/reads';
+import type { CompanySettings, ServerHealth } from '../kit/reads/reads';
 import {
   arrondisLiesAuPaiement,
   arrondisRetiresDe,

@@ -4,8 +4,8 @@
  */
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriaryCentimes } from '../kit/formats';
-import type { CompanySettings, ServerHealth } from '../kit/reads';
-import { isTrue, recordsOf } from '../kit/recordValues';
+import type { CompanySettings, ServerHealth } from '../kit/reads/reads';
+import { isTrue, recordsOf } from '../kit/reads/recordValues';
 import { SEUIL_PETIT_SOLDE, type SlipDocument } from './slipRecord';
 
 const DEFAULT_THRESHOLD = 100;

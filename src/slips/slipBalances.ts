@@ -6,7 +6,7 @@
 import { roundToCent, toNumber } from '../kit/cents';
 import { utcMidnight } from '../kit/days';
 import { roundTo } from '../kit/formats';
-import { recordsOf } from '../kit/recordValues';
+import { recordsOf } from '../kit/reads/recordValues';
 import {
   type DocumentLine,
   lignesDocument,

@@ -2,7 +2,7 @@
 import { roundToCent, sameAmount, toNumber } from '../kit/cents';
 import { roundTo } from '../kit/formats';
 import { nameOrder } from '../kit/nameOrder';
-import { isTrue, recordsOf } from '../kit/recordValues';
+import { isTrue, recordsOf } from '../kit/reads/recordValues';
 import { estPaiementArrondi, type PartAmounts } from './restesArrondi';
 import {
   type DocumentLine,

@@ -1,10 +1,11 @@
 /** The order of the slip list, and what its filters and its search leave of it. */
-import type { Client } from '../customers/clientRecord';
+
+import { bordereauDansEntrepot } from '../client-records/clientMatching';
+import type { Client } from '../client-records/clientRecord';
 import { toNumber } from '../kit/cents';
 import { nameOrder } from '../kit/nameOrder';
 import { remembered } from '../kit/remembered';
 import { normaliserRecherche } from '../kit/search';
-import { bordereauDansEntrepot } from './clientMatching';
 import { type AmountFilter, estEnLitige, matchesAmountFilter, type ServerSlip } from './slipRecord';
 
 type Slips = readonly ServerSlip[];

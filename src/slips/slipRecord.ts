@@ -1,6 +1,6 @@
 import { toNumber } from '../kit/cents';
 import type { Tone } from '../kit/colors';
-import { isTrue, parseList, recordsOf } from '../kit/recordValues';
+import { isTrue, parseList, recordsOf } from '../kit/reads/recordValues';
 import { remembered } from '../kit/remembered';
 
 /**

@@ -12,7 +12,7 @@ async function start() {
   const phone = createPhone();
   const { installPlatform } = await import('../link/platform');
   installPlatform(phone.platform);
-  const { clearCaches } = await import('../kit/caches');
+  const { clearCaches } = await import('../kit/reads/caches');
   return { phone, clearCaches, ...(await import('./splitRuleSetting')) };
 }
 

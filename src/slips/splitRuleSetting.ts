@@ -1,6 +1,6 @@
 /** The instant from which slips follow the corrected split rule, as the server computer's settings hold it. */
-import { pageCache } from '../kit/caches';
-import { recordPath } from '../kit/reads';
+import { pageCache } from '../kit/reads/caches';
+import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
 import { signInNumber } from '../link/session';

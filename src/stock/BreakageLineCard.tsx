@@ -1,6 +1,6 @@
 import { Icon } from '../kit/icons';
 import { Name, Num } from '../kit/Num';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import { verrouLigneCasse } from './breakageTexts';
 import type { LigneCasse } from './casseApi';
 import { EntryCard, EntryQuantity } from './EntryCard';

@@ -1,6 +1,6 @@
 import { Button } from '../kit/Button';
-import { DecimalInput } from '../kit/DecimalInput';
-import { Field, FieldFrame, onEnterKey } from '../kit/Field';
+import { DecimalInput } from '../kit/fields/DecimalInput';
+import { Field, FieldFrame, onEnterKey } from '../kit/fields/Field';
 import type { CountEntry, CountEntryState } from './countEntry';
 import { normaliserNombreSaisi } from './typedNumber';
 

@@ -1,6 +1,6 @@
+import { SearchField } from '../kit/fields/SearchField';
 import { formatNombre } from '../kit/formats';
 import { Note } from '../kit/Note';
-import { SearchField } from '../kit/SearchField';
 import { TabBar } from '../kit/TabBar';
 import type { CountFilter, CountTab } from './countLines';
 import { messageComptageHorsLigne } from './countTexts';

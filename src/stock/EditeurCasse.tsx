@@ -1,12 +1,12 @@
 import { useMemo, useState } from 'react';
 import { Button } from '../kit/Button';
-import { DecimalInput } from '../kit/DecimalInput';
-import { FieldFrame } from '../kit/Field';
+import { DecimalInput } from '../kit/fields/DecimalInput';
+import { FieldFrame } from '../kit/fields/Field';
 import { vibrate } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Name } from '../kit/Num';
-import { PickerField, PickerSheet } from '../kit/PickerSheet';
 import { useScreenState } from '../kit/screenState';
+import { PickerField, PickerSheet } from '../kit/sheets/PickerSheet';
 import { useLatest } from '../kit/useLatest';
 import { createBreakageEntry, isComplete } from './breakageEntry';
 import { noteCorrection } from './breakageTexts';

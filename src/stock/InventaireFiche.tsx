@@ -9,7 +9,7 @@ import { Name, Num } from '../kit/Num';
 import { useOnline } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
-import { useRead } from '../kit/useRead';
+import { useRead } from '../kit/reads/useRead';
 import { CountLineCard } from './CountLineCard';
 import { CountTools } from './CountTools';
 import { type FicheInventaire, type LigneInventaire, lireFicheInventaire, type PaniersEnAttente } from './comptageApi';

@@ -3,7 +3,7 @@ import { formatNombre } from '../kit/formats';
 import { Note } from '../kit/Note';
 import { Code, Name } from '../kit/Num';
 import { useOnline } from '../kit/online';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import { type FicheInventaire, listerFichesInventaire } from './comptageApi';
 import { messageComptageHorsLigne } from './countTexts';
 import { EntryCard } from './EntryCard';

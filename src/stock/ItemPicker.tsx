@@ -1,10 +1,10 @@
 import { useCallback, useMemo, useState } from 'react';
-import { BottomSheet } from '../kit/BottomSheet';
 import { EmptyState } from '../kit/EmptyState';
 import { FilterBar } from '../kit/FilterBar';
+import { SearchField } from '../kit/fields/SearchField';
 import { LongList } from '../kit/LongList';
-import { OptionRow } from '../kit/PickerSheet';
-import { SearchField } from '../kit/SearchField';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
+import { OptionRow } from '../kit/sheets/PickerSheet';
 import { useLatest } from '../kit/useLatest';
 import { ITEM_TYPE_TABS, ITEM_TYPES, type ItemTypeTab } from './stockItems';
 import type { FollowedItem } from './useMovements';

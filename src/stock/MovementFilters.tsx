@@ -1,7 +1,7 @@
-import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
-import { FormSection } from '../kit/FormSection';
-import { OptionRow } from '../kit/PickerSheet';
+import { FormSection } from '../kit/fields/FormSection';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
+import { OptionRow } from '../kit/sheets/PickerSheet';
 import { type KindFilter, MOVEMENT_KINDS } from './movementKinds';
 
 interface MovementFiltersProps {

@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { ActionSheetItem } from '../kit/ActionSheetItem';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Chip } from '../kit/Chip';
 import { Name, Num } from '../kit/Num';
+import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import type { ReponseMouvement } from './comptageApi';
 import type { MovementQuestion as Question } from './countEntry';
 import { decrireMouvement, textesQuestionMouvement, titreMouvementPendant } from './countTexts';

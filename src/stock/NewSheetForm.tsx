@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import { useGuardedSend } from '../journal/useGuardedSend';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
-import { ChoiceField } from '../kit/ChoiceField';
-import type { ConfirmOptions } from '../kit/ConfirmProvider';
-import { useConfirm } from '../kit/ConfirmProvider';
-import { texteErreurLecture } from '../kit/erreurLecture';
-import { Field } from '../kit/Field';
+import { ChoiceField } from '../kit/fields/ChoiceField';
+import { Field } from '../kit/fields/Field';
+import { texteErreurLecture } from '../kit/reads/erreurLecture';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
+import type { ConfirmOptions } from '../kit/sheets/ConfirmProvider';
+import { useConfirm } from '../kit/sheets/ConfirmProvider';
 import { useLatest } from '../kit/useLatest';
 import { createSheetOnce, type NewSheet } from './createSheetOnce';
 

@@ -1,7 +1,7 @@
 import { EmptyState } from '../kit/EmptyState';
-import { texteErreurLecture } from '../kit/erreurLecture';
 import { useReloadOnReconnect } from '../kit/online';
-import type { Read } from '../kit/useRead';
+import { texteErreurLecture } from '../kit/reads/erreurLecture';
+import type { Read } from '../kit/reads/useRead';
 
 /** Takes the place of a list that could not be read: nothing is entered on one that may be old. */
 export function ReadFailure({ read }: { read: Pick<Read<unknown>, 'cause' | 'reading' | 'refresh'> }) {

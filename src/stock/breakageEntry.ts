@@ -1,5 +1,5 @@
-import { texteErreurLecture } from '../kit/erreurLecture';
-import { isFalse } from '../kit/isFalse';
+import { texteErreurLecture } from '../kit/reads/erreurLecture';
+import { isFalse } from '../kit/reads/isFalse';
 import { createScreenState } from '../kit/screenState';
 import {
   effacerMarqueEcriture,

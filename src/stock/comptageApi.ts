@@ -1,4 +1,4 @@
-import { listIn, recordOf } from '../kit/reads';
+import { listIn, recordOf } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { operationPath } from './operationPath';
 

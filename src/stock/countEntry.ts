@@ -1,5 +1,5 @@
-import { texteErreurLecture, UNREADABLE_ANSWER } from '../kit/erreurLecture';
-import { isTrue } from '../kit/recordValues';
+import { texteErreurLecture, UNREADABLE_ANSWER } from '../kit/reads/erreurLecture';
+import { isTrue } from '../kit/reads/recordValues';
 import { createScreenState } from '../kit/screenState';
 import { platform } from '../link/platform';
 import {

@@ -1,4 +1,4 @@
-import { UNREADABLE_ANSWER } from '../kit/erreurLecture';
+import { UNREADABLE_ANSWER } from '../kit/reads/erreurLecture';
 import { currentUser } from '../link/session';
 
 export interface NewSheet {

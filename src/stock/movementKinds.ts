@@ -2,7 +2,7 @@ import { toNumber } from '../kit/cents';
 import type { Tone } from '../kit/colors';
 import { STOCK_IN, STOCK_OUT } from '../kit/homonyms';
 import type { IconName } from '../kit/icons';
-import type { DatedRow } from '../kit/pagesParDate';
+import type { DatedRow } from '../kit/reads/pagesParDate';
 
 export type ItemType = 'product' | 'bottle' | 'crate';
 

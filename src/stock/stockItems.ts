@@ -1,6 +1,6 @@
 import type { IconName } from '../kit/icons';
 import { nameOrder, sortByName } from '../kit/nameOrder';
-import { listOf } from '../kit/reads';
+import { listOf } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import type { Bottle, Crate, Product } from '../products/productRecord';
 import type { ItemType } from './movementKinds';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { derniereLecture } from '../kit/derniereLecture';
+import { derniereLecture } from '../kit/reads/derniereLecture';
 import { type CatalogueCasse, chargerCatalogueCasse } from './casseApi';
 
 /** What the lines of a sheet can name. It is read after each reading of the sheet, which tells its scope. */

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
-import { derniereLecture } from '../kit/derniereLecture';
-import { lirePageParDate } from '../kit/pagesParDate';
+import { derniereLecture } from '../kit/reads/derniereLecture';
+import { lirePageParDate } from '../kit/reads/pagesParDate';
 import { useLatest } from '../kit/useLatest';
 import { filterMovements, type ItemType, type MovementFilter, type StockMovement } from './movementKinds';
 

@@ -1,5 +1,5 @@
-import { recordsOf } from '../kit/recordValues';
-import { useRead } from '../kit/useRead';
+import { recordsOf } from '../kit/reads/recordValues';
+import { useRead } from '../kit/reads/useRead';
 import { apiRequest } from '../link/apiRequest';
 import type { Crate, Product } from '../products/productRecord';
 import type { LigneInventaire } from './comptageApi';

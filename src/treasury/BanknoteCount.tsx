@@ -1,8 +1,8 @@
 import { useState } from 'react';
+import { QuantityStepper } from '../kit/fields/QuantityStepper';
 import { formatAriary } from '../kit/formats';
 import { Num } from '../kit/Num';
-import { QuantityStepper } from '../kit/QuantityStepper';
-import { useRead } from '../kit/useRead';
+import { useRead } from '../kit/reads/useRead';
 import { apiRequest } from '../link/apiRequest';
 import { type BanknoteCounts, type BanknoteRow, banknoteLabel, banknoteRows, DEFAULT_DENOMINATIONS } from './banknotes';
 import './BanknoteCount.css';

@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { Name } from '../kit/Num';
-import { PickerField, PickerSheet } from '../kit/PickerSheet';
+import { PickerField, PickerSheet } from '../kit/sheets/PickerSheet';
 import { type Treasury, treasuryType } from './treasuryRecord';
 
 interface DestinationFieldProps {

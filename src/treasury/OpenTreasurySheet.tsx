@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { useSheetWrite, type WritingSheet } from '../journal/useSheetWrite';
-import { AmountInput } from '../kit/AmountInput';
-import { ajouterArrondi } from '../kit/amount';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Button, SmallButton } from '../kit/Button';
 import { toNumber } from '../kit/cents';
+import { AmountInput } from '../kit/fields/AmountInput';
+import { ajouterArrondi } from '../kit/fields/amount';
 import { formatAriary, formatNombre } from '../kit/formats';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import type { Treasury } from './treasuryRecord';
 import { openTreasury } from './treasuryWrites';
 

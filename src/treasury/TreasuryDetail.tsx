@@ -8,7 +8,7 @@ import { Name } from '../kit/Num';
 import { useReloadOnReconnect } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import { usePermissions } from '../shell/rights';
 import { useTreasuryDeletion } from './deleteTreasury';
 import { TreasuryContent } from './TreasuryContent';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { formatAriary } from '../kit/formats';
 import { Note, NoteButton } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
-import { PickerField, PickerSheet } from '../kit/PickerSheet';
+import { PickerField, PickerSheet } from '../kit/sheets/PickerSheet';
 import type { Treasury } from './treasuryRecord';
 import type { PayingMethod } from './usableTreasuries';
 import type { TreasuriesState } from './useTreasuries';

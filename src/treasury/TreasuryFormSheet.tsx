@@ -2,15 +2,15 @@ import { useState } from 'react';
 import type { NewEntry } from '../journal/storeOnce';
 import { type RecordForm, useRecordForm } from '../journal/useRecordForm';
 import { SmallButton } from '../kit/Button';
-import { ChoiceField } from '../kit/ChoiceField';
-import { Field } from '../kit/Field';
-import { FormSection } from '../kit/FormSection';
-import { editTitle, FormSheet } from '../kit/FormSheet';
+import { ChoiceField } from '../kit/fields/ChoiceField';
+import { Field } from '../kit/fields/Field';
+import { FormSection } from '../kit/fields/FormSection';
+import { ToggleField } from '../kit/fields/ToggleField';
+import { RecordEditor } from '../kit/locks/RecordEditor';
 import { Name, Num } from '../kit/Num';
-import { PickerField, PickerSheet } from '../kit/PickerSheet';
-import { RecordEditor } from '../kit/RecordEditor';
-import { ToggleField } from '../kit/ToggleField';
-import { useRead } from '../kit/useRead';
+import { useRead } from '../kit/reads/useRead';
+import { editTitle, FormSheet } from '../kit/sheets/FormSheet';
+import { PickerField, PickerSheet } from '../kit/sheets/PickerSheet';
 import type { Warehouse } from '../kit/warehouses';
 import {
   checkName,

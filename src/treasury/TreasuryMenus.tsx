@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
-import { ActionSheetItem } from '../kit/ActionSheetItem';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Name } from '../kit/Num';
+import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { usePermissions } from '../shell/rights';
 import type { TicketPaper } from './printSession';
 import type { Treasury } from './treasuryRecord';

@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import type { SaisieEnDoute } from '../journal/BandeauSaisieEnDoute';
-import { AmountInput } from '../kit/AmountInput';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
 import { toNumber } from '../kit/cents';
 import { localDayKey } from '../kit/days';
-import { Field } from '../kit/Field';
+import { AmountInput } from '../kit/fields/AmountInput';
+import { Field } from '../kit/fields/Field';
 import { formatAriary, formatHeure } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { age, platform } from '../link/platform';
 import { atMostBalance, CASH_MOVEMENT, type CashMovementEntry, cashMovementEntry } from './cashEntries';
 import { EarlierCashEntry } from './EarlierCashEntry';

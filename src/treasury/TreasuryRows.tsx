@@ -10,7 +10,7 @@ import { CANCEL_TRANSFER } from '../kit/homonyms';
 import { Icon, type IconName } from '../kit/icons';
 import { ListCard } from '../kit/ListCard';
 import { Name, Num } from '../kit/Num';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import { type Treasury, type TreasuryMovement, type TreasuryTransfer, treasuryType } from './treasuryRecord';
 import './TreasuryRows.css';
 

@@ -1,4 +1,4 @@
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import { CloseTreasurySheet } from './CloseTreasurySheet';
 import type { useTreasuryDeletion } from './deleteTreasury';
 import { OpenTreasurySheet } from './OpenTreasurySheet';

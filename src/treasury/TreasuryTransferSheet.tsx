@@ -1,13 +1,13 @@
 import { useState } from 'react';
-import { AmountInput } from '../kit/AmountInput';
-import { formatMontant } from '../kit/amount';
-import { BottomSheet } from '../kit/BottomSheet';
 import { Button } from '../kit/Button';
 import { toNumber } from '../kit/cents';
-import { Field } from '../kit/Field';
+import { AmountInput } from '../kit/fields/AmountInput';
+import { formatMontant } from '../kit/fields/amount';
+import { Field } from '../kit/fields/Field';
 import { formatAriary } from '../kit/formats';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { usePermissions } from '../shell/rights';
 import { atMostBalance, TRANSFER, transferEntry } from './cashEntries';
 import { DestinationField } from './DestinationField';

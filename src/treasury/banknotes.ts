@@ -1,7 +1,7 @@
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriary } from '../kit/formats';
-import { isTrue, recordsOf, withTexts } from '../kit/recordValues';
-import { ticketAmount } from '../kit/ticketTable';
+import { ticketAmount } from '../kit/printing/ticketTable';
+import { isTrue, recordsOf, withTexts } from '../kit/reads/recordValues';
 import type { TreasuryReceipt } from './treasuryRecord';
 
 /** Banknotes and coins: how a cash box is counted at its closing, and how the count is read again. */

@@ -10,7 +10,7 @@ import {
   readStored,
   takeCount,
 } from '../journal/verifierEnregistrement';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 
 // ---------- Movements and transfers: one more than before the send ----------
 

@@ -2,9 +2,9 @@
  * The ticket of a cash-box session, with what has to be read for it. Nothing is printed without that: a movement that is
  * missing shows as money too much, or too little.
  */
-import { texteErreurLecture } from '../kit/erreurLecture';
-import { queryCollection } from '../kit/reads';
-import { isTrue } from '../kit/recordValues';
+import { texteErreurLecture } from '../kit/reads/erreurLecture';
+import { queryCollection } from '../kit/reads/reads';
+import { isTrue } from '../kit/reads/recordValues';
 import { afficherErreurImpression } from '../kit/toast';
 import { platform } from '../link/platform';
 import { currentUser } from '../link/session';

@@ -1,5 +1,5 @@
 import { roundToCent, toNumber } from '../kit/cents';
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import { type CountedBanknotes, receiptBanknotes } from './banknotes';
 import type { Treasury, TreasuryMovement, TreasuryReceipt } from './treasuryRecord';
 import type { TreasuryReceiptTicket } from './treasuryTicket';

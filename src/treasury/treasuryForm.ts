@@ -1,8 +1,8 @@
 /** What the form of a treasury reads, checks and saves. */
 import { type NewEntry, storeOnce } from '../journal/storeOnce';
 import { sortByName } from '../kit/nameOrder';
-import { recordPath } from '../kit/reads';
-import { isList, isTrue, recordsOf, withTexts } from '../kit/recordValues';
+import { recordPath } from '../kit/reads/reads';
+import { isList, isTrue, recordsOf, withTexts } from '../kit/reads/recordValues';
 import type { Warehouse } from '../kit/warehouses';
 import { apiRequest } from '../link/apiRequest';
 import { platform } from '../link/platform';

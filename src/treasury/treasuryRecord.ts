@@ -1,7 +1,7 @@
 import type { Tone } from '../kit/colors';
 import type { IconName } from '../kit/icons';
 import { nameOrder } from '../kit/nameOrder';
-import { isTrue, parseList } from '../kit/recordValues';
+import { isTrue, parseList } from '../kit/reads/recordValues';
 import type { MobileUser } from '../link/session';
 
 /** A place where the business holds money. Its balance and its state change only through the server's operations. */

@@ -1,9 +1,9 @@
 /* The ticket of one cash-box session: opening, movements, banknotes, and whether the money is all there. */
 import { formatDateHeure, formatHeure } from '../kit/formats';
-import { type Html, html } from '../kit/htmlTemplate';
-import { type FormatPapier, imprimerHtml } from '../kit/printing';
-import { ticketFooter, ticketHeader, ticketPage, ticketRow } from '../kit/thermalTicket';
-import { ticketAmount, ticketData, ticketTable } from '../kit/ticketTable';
+import { type Html, html } from '../kit/printing/htmlTemplate';
+import { type FormatPapier, imprimerHtml } from '../kit/printing/printing';
+import { ticketFooter, ticketHeader, ticketPage, ticketRow } from '../kit/printing/thermalTicket';
+import { ticketAmount, ticketData, ticketTable } from '../kit/printing/ticketTable';
 import type { CountedBanknotes } from './banknotes';
 import { TREASURY_TYPES, type TreasuryMovement } from './treasuryRecord';
 

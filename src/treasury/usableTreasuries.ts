@@ -1,5 +1,5 @@
 /** Which treasury takes the money of a payment, by the way it is paid. */
-import { isTrue } from '../kit/recordValues';
+import { isTrue } from '../kit/reads/recordValues';
 import type { Treasury } from './treasuryRecord';
 
 const TYPE_BY_METHOD = { cash: 'cash', mobile_money: 'mobile_money', check: 'bank', transfer: 'bank' } as const;

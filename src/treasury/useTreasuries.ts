@@ -1,9 +1,9 @@
 /** How every page reads treasuries. The last list is shown at once while the next page reads it anew. */
 import { useCallback } from 'react';
-import { pageCache } from '../kit/caches';
-import { listOf, recordOf, recordPath } from '../kit/reads';
-import { isTrue } from '../kit/recordValues';
-import { useRead } from '../kit/useRead';
+import { pageCache } from '../kit/reads/caches';
+import { listOf, recordOf, recordPath } from '../kit/reads/reads';
+import { isTrue } from '../kit/reads/recordValues';
+import { useRead } from '../kit/reads/useRead';
 import { useWarehouse } from '../kit/warehouses';
 import { apiRequest } from '../link/apiRequest';
 import { currentUser } from '../link/session';

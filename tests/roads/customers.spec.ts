@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
-import type { Client } from '../../src/customers/clientRecord';
+import type { Client } from '../../src/client-records/clientRecord';
 import { holdAnswers, test } from './practice';
 
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click();

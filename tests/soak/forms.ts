@@ -1,8 +1,8 @@
 import type { Treasury } from '../../dev-server/areas/cashBook';
 import { changeDispute, disputeKind } from '../../src/collection/changeDispute';
 import { ATTACH, attachNote } from '../../src/collection/deliveryNotes';
-import { PAYMENT_PARTS, type PartSums } from '../../src/collection/paymentParts';
-import { openPayment } from '../../src/collection/paymentSession';
+import { PAYMENT_PARTS, type PartSums } from '../../src/collection/payments/paymentParts';
+import { openPayment } from '../../src/collection/payments/paymentSession';
 import { RESCHEDULE, rescheduleSlip } from '../../src/collection/rescheduleSlip';
 import {
   creditNoteId,
@@ -10,7 +10,7 @@ import {
   returnedLine,
   returnWrite,
   THIS_RETURN,
-} from '../../src/collection/returnWrite';
+} from '../../src/collection/returns/returnWrite';
 import { readSlipToChange } from '../../src/collection/slipChange';
 import { watchEarlierSend } from '../../src/journal/earlierSend';
 import { type EcritureForm, holdEcriture, type MarqueEcriture } from '../../src/journal/marker';

@@ -1,0 +1,123 @@
+import { type MouseEvent, useMemo, useState } from 'react';
+import { FilterBar } from '../kit/FilterBar';
+import { tapFeedback } from '../kit/gestures';
+import { Icon } from '../kit/icons';
+import { parseList } from '../kit/reads/recordValues';
+import { useSearchState, useSessionState } from '../kit/sessionState';
+
+const TABS = ['calendar', 'overdue', 'litige'] as const;
+export type AgendaTab = (typeof TABS)[number];
+
+/** How the agenda was left: it comes back so until the application is closed. */
+export function useAgendaFilter() {
+  const [tab, setTab] = useSessionState<AgendaTab>('bordereaux.agenda.subTab', 'calendar');
+  const [stored, setZoneIds] = useSessionState<string[]>('bordereaux.agenda.zoneIds', []);
+  const [search, setSearch] = useSearchState('bordereaux.agenda');
+  const zoneIds = useMemo(() => parseList<string>(stored), [stored]);
+  return { tab: TABS.includes(tab) ? tab : 'calendar', setTab, zoneIds, setZoneIds, search, setSearch };
+}
+
+interface AgendaTabsProps {
+  value: AgendaTab;
+  counts: Record<'overdue' | 'litige', number>;
+  onChange: (tab: AgendaTab) => void;
+}
+
+export function AgendaTabs({ counts, ...choice }: AgendaTabsProps) {
+  const pressing = (count: number) => ({ tone: 'warning', count: count || undefined, urgent: count > 0 }) as const;
+  return (
+    <FilterBar
+      label="Agenda des recouvrements"
+      options={[
+        { value: 'calendar', label: 'Calendrier', icon: 'agenda' },
+        { value: 'overdue', label: 'Retards', icon: 'clock', ...pressing(counts.overdue) },
+        { value: 'litige', label: 'Litiges', icon: 'warning', ...pressing(counts.litige) },
+      ]}
+      {...choice}
+    />
+  );
+}
+
+interface AgendaFiltersProps {
+  /** Names the zones chosen. */
+  zones: string;
+  hasZones: boolean;
+  search: string;
+  onChooseZones: () => void;
+  onClearZones: () => void;
+  onSearch: (text: string) => void;
+}
+
+/** Under the tabs: the zones and the search that choose among all slips of the agenda. */
+export function AgendaFilters({ zones, hasZones, search, onChooseZones, onClearZones, onSearch }: AgendaFiltersProps) {
+  const [isSearching, setSearching] = useState(false);
+  const showsField = isSearching || search !== '';
+  return (
+    <div className={showsField ? 'filters is-searching' : 'filters'}>
+      <div className={hasZones ? 'filter is-active agenda-zone' : 'filter agenda-zone'}>
+        <button type="button" className="agenda-zone__choose tap" onClick={answer(6, onChooseZones)}>
+          <Icon name="address" size={16} />
+          <span className="cut">{zones}</span>
+        </button>
+        {hasZones && (
+          <button
+            type="button"
+            className="agenda-zone__clear tap"
+            aria-label="Effacer la sélection"
+            onClick={answer(8, onClearZones)}
+          >
+            <Icon name="close" size={16} />
+          </button>
+        )}
+      </div>
+      {showsField ? (
+        <div className="field__box agenda-search">
+          <input
+            // biome-ignore lint/a11y/noAutofocus: the user has just asked for this field
+            autoFocus={isSearching}
+            className="field__input"
+            type="text"
+            enterKeyHint="search"
+            placeholder="Client, n° doc…"
+            aria-label="Client, n° doc…"
+            autoComplete="off"
+            autoCorrect="off"
+            autoCapitalize="none"
+            spellCheck={false}
+            value={search}
+            onFocus={() => setSearching(true)}
+            onChange={({ target }) => onSearch(target.value)}
+          />
+          <button
+            type="button"
+            className="field__clear tap"
+            aria-label="Effacer la recherche"
+            onClick={answer(6, () => {
+              onSearch('');
+              setSearching(false);
+            })}
+          >
+            <Icon name="close" />
+          </button>
+        </div>
+      ) : (
+        <>
+          <button type="button" className="filter tap" onClick={answer(6, () => setSearching(true))}>
+            <Icon name="search" size={16} />
+            <span>Rechercher</span>
+          </button>
+          {hasZones && (
+            <button type="button" className="filter tap" onClick={answer(8, onClearZones)}>
+              Effacer
+            </button>
+          )}
+        </>
+      )}
+    </div>
+  );
+}
+
+const answer = (vibrationMs: number, action: () => void) => (event: MouseEvent) => {
+  tapFeedback(event, vibrationMs);
+  action();
+};

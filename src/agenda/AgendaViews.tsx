@@ -1,0 +1,235 @@
+import { useDeferredValue, useMemo, useState } from 'react';
+import { IconButton } from '../kit/Button';
+import { localDayKey } from '../kit/days';
+import { EmptyState } from '../kit/EmptyState';
+import { formatAriary } from '../kit/formats';
+import { ripple, tapFeedback, vibrate } from '../kit/gestures';
+import { Icon } from '../kit/icons';
+import { type ListPlace, LongList } from '../kit/LongList';
+import { Num } from '../kit/Num';
+import type { DueInfo } from '../slips/dueDates';
+import type { ServerSlip } from '../slips/slipRecord';
+import { type AgendaCommands, AgendaSlipCard, Part } from './AgendaSlipCard';
+import {
+  agendaCalendar,
+  type CalendarDay,
+  isSameLocalDay,
+  LITIGE_STATUS_LABELS,
+  MONTH_ABBREVIATIONS,
+  overdueClass,
+  WEEKDAY_ABBREVIATIONS,
+} from './recoveryAgenda';
+import './agenda.css';
+
+/** Usual height of a card, with the gap to the next one. */
+const CARD_PX = 130;
+
+interface ViewProps {
+  /** Names what chose these slips: with other filters, another list begins. */
+  filters: string;
+  commands: AgendaCommands;
+}
+
+type Slips = readonly ServerSlip[];
+type DueOf = (slip: ServerSlip) => DueInfo;
+
+// ---------- Calendar ----------
+
+interface AgendaCalendarProps extends ViewProps {
+  /** The same function as long as it finds the same slips. */
+  findSlips: () => Slips;
+  dueOf: DueOf;
+  today: Date;
+  /** Earlier days, and what stands above them, are a pull away. */
+  opensAtToday: boolean;
+}
+
+/** The slips by the day on which they fall due, around a day that the user moves. */
+export function AgendaCalendar({ findSlips, filters, commands, dueOf, today, opensAtToday }: AgendaCalendarProps) {
+  const [anchor, setAnchor] = useState(today);
+  const { days, undated } = useMemo(() => agendaCalendar(findSlips(), dueOf, anchor), [findSlips, dueOf, anchor]);
+  const rows = useMemo(() => days.flatMap((day) => [day, ...day.slips]), [days]);
+  const [firstUndated] = undated;
+  // Who moves to another day keeps the arrows in sight.
+  const opensAtDay = opensAtToday && isSameLocalDay(anchor, today);
+  const place = useMemo((): ListPlace => {
+    const isDue = (row: (typeof rows)[number]) => 'slips' in row && row.date >= today;
+    return { read: () => (opensAtDay ? Math.max(rows.findIndex(isDue), 0) : 0), write() {} };
+  }, [rows, opensAtDay, today]);
+  return (
+    <>
+      <DayChoice anchor={anchor} today={today} onChange={setAnchor} />
+      {firstUndated && <UndatedSlips count={undated.length} onOpen={() => commands.open(firstUndated.id)} />}
+      {rows.length === 0 ? (
+        <EmptyState
+          icon="agenda"
+          title="Aucun bordereau dans cette période"
+          message="Aucun recouvrement prévu sur les jours sélectionnés. Utilisez les flèches ou la date pour explorer une autre période."
+        />
+      ) : (
+        <LongList items={rows} of={`${filters} ${localDayKey(anchor)}`} heightPx={CARD_PX} place={place}>
+          {(row) =>
+            'slips' in row ? (
+              <DayHead key={localDayKey(row.date)} day={row} isToday={isSameLocalDay(row.date, today)} />
+            ) : (
+              <AgendaSlipCard key={row.id} slip={row} commands={commands} />
+            )
+          }
+        </LongList>
+      )}
+    </>
+  );
+}
+
+interface DayChoiceProps {
+  anchor: Date;
+  today: Date;
+  onChange: (day: Date) => void;
+}
+
+function DayChoice({ anchor, today, onChange }: DayChoiceProps) {
+  // A browser takes as long to build a field for a date as several cards: they come first.
+  const hasField = useDeferredValue(true, false);
+  const move = (days: number) => onChange(new Date(anchor.getFullYear(), anchor.getMonth(), anchor.getDate() + days));
+  return (
+    <div className="agenda-day">
+      <IconButton icon="previous" label="-7j" onClick={() => move(-7)} />
+      <div className="agenda-day__label tap">
+        <Icon name="agenda" size={16} />
+        <DayAndMonth date={anchor} />
+        {anchor.getFullYear() !== today.getFullYear() && <Num>{anchor.getFullYear()}</Num>}
+        {/* The field itself takes the tap: old web views cannot open its calendar otherwise. */}
+        {hasField && (
+          <input
+            type="date"
+            aria-label="Date"
+            value={localDayKey(anchor)}
+            onClick={(event) => {
+              const { currentTarget, clientX, clientY } = event;
+              ripple({ currentTarget: currentTarget.parentElement, clientX, clientY });
+              vibrate(8);
+            }}
+            onChange={({ target }) => {
+              if (!target.value) return;
+              vibrate(20);
+              onChange(new Date(`${target.value}T00:00`));
+            }}
+          />
+        )}
+      </div>
+      <IconButton icon="next" label="+7j" onClick={() => move(7)} />
+      {!isSameLocalDay(anchor, today) && (
+        <span title="Aujourd'hui">
+          <IconButton
+            icon="resume"
+            label="Aujourd'hui"
+            className="agenda-day__today"
+            onClick={() => {
+              vibrate(15);
+              onChange(today);
+            }}
+          />
+        </span>
+      )}
+    </div>
+  );
+}
+
+/** Each word by itself, as the translation knows it. */
+const DayAndMonth = ({ date }: { date: Date }) => (
+  <b>
+    <bdi>
+      <Num>{date.getDate()}</Num> {MONTH_ABBREVIATIONS[date.getMonth()]}
+    </bdi>
+  </b>
+);
+
+const UndatedSlips = ({ count, onOpen }: { count: number; onOpen: () => void }) => (
+  <button
+    type="button"
+    className="card card--row my-treasury tap"
+    onClick={(event) => {
+      tapFeedback(event);
+      onOpen();
+    }}
+  >
+    <span className="tile tile--warning">
+      <Icon name="warning" />
+    </span>
+    <span className="action__text">
+      <span className="action__label">
+        {count > 1 ? `${count} bordereaux sans date de recouvrement` : `${count} bordereau sans date de recouvrement`}
+      </span>
+      <span className="action__sub">Non visible dans l'agenda — toucher pour ouvrir le premier</span>
+    </span>
+  </button>
+);
+
+function DayHead({ day, isToday }: { day: CalendarDay<ServerSlip>; isToday: boolean }) {
+  const { date, slips, totalAmount, nuBalance, embBalance } = day;
+  return (
+    <section className="agenda-head">
+      <h2 className={isToday ? 'agenda-head__day is-today' : 'agenda-head__day'}>
+        {WEEKDAY_ABBREVIATIONS[date.getDay()]} <DayAndMonth date={date} />
+      </h2>
+      <Num className="agenda-head__sum">
+        {slips.length} · {formatAriary(totalAmount)}
+      </Num>
+      {(nuBalance > 0 || embBalance > 0) && (
+        <p className="agenda-head__parts">
+          {nuBalance > 0 && <Part label="NU" amount={nuBalance} color="is-brand" />}
+          {embBalance > 0 && <Part label="Emb" amount={embBalance} color="is-warning" />}
+        </p>
+      )}
+    </section>
+  );
+}
+
+// ---------- Late slips, disputes ----------
+
+const OVERDUE_TONES = { critical: 'danger', urgent: 'brand', recent: 'warning' } as const;
+
+/** `slips`: the latest ones first. */
+export function OverdueList({ slips, filters, commands, dueOf }: ViewProps & { slips: Slips; dueOf: DueOf }) {
+  if (slips.length === 0) {
+    return <EmptyState icon="clock" ton="success" title="Aucun retard" message="Tous les recouvrements sont à jour." />;
+  }
+  return (
+    <LongList items={slips} of={filters} heightPx={CARD_PX}>
+      {(slip) => {
+        const { daysLate } = dueOf(slip);
+        const { label, look } = overdueClass(daysLate);
+        return (
+          <AgendaSlipCard
+            key={slip.id}
+            slip={slip}
+            commands={commands}
+            tone={OVERDUE_TONES[look]}
+            state={`${daysLate} j`}
+            stateTitle={label}
+          />
+        );
+      }}
+    </LongList>
+  );
+}
+
+export function LitigeList({ slips, filters, commands: { open, choose } }: ViewProps & { slips: Slips }) {
+  const commands = useMemo(() => ({ open, choose }), [open, choose]);
+  if (slips.length === 0) {
+    return <EmptyState icon="warning" title="Aucun litige" message="Tous les bordereaux ont un statut clair." />;
+  }
+  return (
+    <LongList items={slips} of={filters} heightPx={CARD_PX}>
+      {(slip) => (
+        <AgendaSlipCard
+          key={slip.id}
+          slip={slip}
+          commands={commands}
+          tone="warning"
+          state={LITIGE_STATUS_LABELS[slip.status] ?? slip.status}
+        />
+      )}
+    </LongList>
+  );
+}

@@ -1,0 +1,219 @@
+import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { RescheduleSheet } from '../collection/RescheduleSheet';
+import { localDayKey } from '../kit/days';
+import { EmptyState } from '../kit/EmptyState';
+import { vibrate } from '../kit/gestures';
+import { useGo } from '../kit/go';
+import { ListSkeleton } from '../kit/ListSkeleton';
+import { Note, NoteButton } from '../kit/Note';
+import { PullToRefresh } from '../kit/PullToRefresh';
+import { messageErreurAvecConseil, nettoyerMessage } from '../kit/reads/erreurLecture';
+import { recordPath } from '../kit/reads/reads';
+import { platform } from '../link/platform';
+import { currentUser } from '../link/session';
+import { usePermissions } from '../shell/rights';
+import { type AgendaProps, RefreshState } from '../slips/BordereauxPage';
+import { normalizeSlip, type ServerSlip } from '../slips/slipRecord';
+import { marquerBordereauxPerimes } from '../slips/slipsStore';
+import { AgendaFilters, AgendaTabs, useAgendaFilter } from './AgendaFilters';
+import { SlipActionsSheet, ZoneFilterSheet } from './AgendaSheets';
+import type { AgendaCommands } from './AgendaSlipCard';
+import { AgendaCalendar, LitigeList, OverdueList } from './AgendaViews';
+import { AgendaPayment } from './BordereauxAgendaPayment';
+import { MyRecoveryHeader } from './RecoveryHeader';
+import { RecoveryReportSheet } from './RecoveryReportSheet';
+import { computeRecoveryFigures, slipCountsByZone, zoneFilterLabel } from './recoveryAgenda';
+import { buildRecoveryReportData, printRecoveryReport } from './recoveryReport';
+import { useAgendaSlips } from './useAgendaSlips';
+import { useTodayCollections } from './useTodayCollections';
+import { useZones } from './useZones';
+
+type OpenSheet =
+  { name: 'actions' | 'payment' | 'reschedule'; slip: ServerSlip } | { name: 'zones' } | { name: 'report' };
+
+/** The collector's days: what falls due, what is late, what is disputed, and what he has collected today. */
+export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, children }: AgendaProps) {
+  const [today] = useState(midnight);
+  const { tab, zoneIds, search, ...filter } = useAgendaFilter();
+  const { store, dueOf, dueToday, ...slips } = useAgendaSlips({ zoneIds, search, amountFilter }, localDayKey(today));
+  const { luA, erreur, clients } = store;
+  const isRead = luA !== null;
+  const zones = useZones();
+  const collections = useTodayCollections();
+  const figuresOf = (due: number) => computeRecoveryFigures(isRead ? due : undefined, collections.collectedToday);
+  // The collector signs the report: it leaves nothing out.
+  const ofDay = figuresOf(slips.totalToday);
+
+  const [sheet, setSheet] = useState<OpenSheet>();
+  const close = () => setSheet(undefined);
+  const go = useGo();
+  const { can } = usePermissions();
+  const mayPay = can('settlements:payment');
+  const mayReschedule = can('settlements:reschedule');
+  const commands = useMemo((): AgendaCommands => {
+    const opens = (name: 'payment' | 'reschedule') => (slip: ServerSlip) => {
+      vibrate(15);
+      setSheet({ name, slip });
+    };
+    return {
+      open: (id) => go(recordPath('bordereaux', id)),
+      pay: mayPay ? opens('payment') : undefined,
+      reschedule: mayReschedule ? opens('reschedule') : undefined,
+      choose: (slip) => setSheet({ name: 'actions', slip }),
+    };
+  }, [go, mayPay, mayReschedule]);
+
+  const view = { filters: `${tab} ${amountFilter} ${zoneIds} ${search}`, commands };
+  const list = useListStart(view.filters, search);
+  const print = (paper: '58mm' | '88mm') => {
+    const treasury = collections.myCashTreasury;
+    const now = new Date(platform.now());
+    const data = buildRecoveryReportData({ user: currentUser(), treasury, collections, figures: ofDay, now });
+    if (!data) return;
+    vibrate(15);
+    printRecoveryReport(data, paper);
+  };
+  // That the list is old stands above it: it opens at today, with what lies before out of sight.
+  const state = isRead && (
+    <RefreshState
+      lastReadAt={luA}
+      error={erreur}
+      perimee={store.perimee}
+      refreshing={refreshing}
+      onRetry={refreshNow}
+    />
+  );
+  return (
+    <>
+      <AgendaTabs
+        value={tab}
+        counts={{ overdue: slips.overdue.length, litige: slips.disputed.length }}
+        onChange={filter.setTab}
+      />
+      {children}
+      {erreur !== null && state && <div className="agenda-old">{state}</div>}
+      <PullToRefresh onRefresh={store.refresh} className="stack">
+        <AgendaFilters
+          zones={zoneFilterLabel(zoneIds, zones.data ?? [])}
+          hasZones={zoneIds.length > 0}
+          search={search}
+          onChooseZones={() => setSheet({ name: 'zones' })}
+          onClearZones={() => filter.setZoneIds([])}
+          onSearch={filter.setSearch}
+        />
+        <MyRecoveryHeader
+          collections={collections}
+          dueToday={isRead ? dueToday : undefined}
+          figures={figuresOf(dueToday.total)}
+          onOpenTreasury={() => go('/tresorerie')}
+          onOpenReport={() => setSheet({ name: 'report' })}
+        />
+        {zones.error !== null && !zones.reading && (
+          <Note
+            tone="error"
+            text={`Zones de livraison non chargées (${nettoyerMessage(zones.error)}) : le filtre par zone est vide.`}
+            button={<NoteButton action={zones.refresh}>Réessayer</NoteButton>}
+          />
+        )}
+        {erreur === null && state}
+        <div ref={list} className="list agenda">
+          {!isRead ? (
+            erreur === null || refreshing ? (
+              <ListSkeleton rows={6} />
+            ) : (
+              <EmptyState
+                variant="error"
+                title="Bordereaux non chargés"
+                message={messageErreurAvecConseil(erreur, 'Vérifiez la connexion.')}
+                action={{ label: 'Réessayer', onClick: refreshNow }}
+              />
+            )
+          ) : tab === 'calendar' ? (
+            <AgendaCalendar
+              {...view}
+              findSlips={slips.findOpen}
+              today={today}
+              opensAtToday={search === ''}
+              dueOf={dueOf}
+            />
+          ) : tab === 'overdue' ? (
+            <OverdueList {...view} slips={slips.overdue} dueOf={dueOf} />
+          ) : (
+            <LitigeList {...view} slips={slips.disputed} />
+          )}
+        </div>
+      </PullToRefresh>
+
+      {sheet?.name === 'zones' && (
+        <ZoneFilterSheet
+          zones={zones.data ?? []}
+          slipCountsByZone={slipCountsByZone(store.slips, clients)}
+          selected={zoneIds}
+          onChange={filter.setZoneIds}
+          onClose={close}
+        />
+      )}
+      {sheet?.name === 'report' && (
+        <RecoveryReportSheet
+          collections={collections}
+          figures={ofDay}
+          slipsError={refreshing ? null : erreur}
+          onRetrySlips={refreshNow}
+          onPrint={can('settlements:print') ? print : undefined}
+          onClose={close}
+        />
+      )}
+      {sheet?.name === 'actions' && (
+        <SlipActionsSheet
+          slip={sheet.slip}
+          phone={clients.find(({ id }) => String(id) === String(sheet.slip.clientId))?.phone}
+          commands={commands}
+          onLitige={
+            can('settlements:litige') ? () => go(`${recordPath('bordereaux', sheet.slip.id)}?action=litige`) : undefined
+          }
+          onClose={close}
+        />
+      )}
+      {sheet?.name === 'payment' && (
+        <AgendaPayment
+          slip={sheet.slip}
+          onSuccess={() => {
+            marquerBordereauxPerimes();
+            void collections.reload();
+          }}
+          onClose={close}
+        />
+      )}
+      {sheet?.name === 'reschedule' && (
+        <RescheduleSheet
+          open
+          slip={normalizeSlip(sheet.slip)}
+          onSuccess={() => marquerBordereauxPerimes()}
+          onClose={close}
+        />
+      )}
+    </>
+  );
+}
+
+/** The day on which the agenda was opened: it stays, also past midnight. */
+function midnight(): Date {
+  const now = new Date(platform.now());
+  return new Date(now.getFullYear(), now.getMonth(), now.getDate());
+}
+
+/** While the user types, the list comes up to the field, where the keyboard leaves it room. */
+function useListStart(filters: string, search: string) {
+  const list = useRef<HTMLDivElement>(null);
+  const searched = useRef(search);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each list
+  useLayoutEffect(() => {
+    if (search !== '' && searched.current !== search) {
+      const scroller = list.current!.closest('.scroll')!;
+      const field = scroller.querySelector('.filters')!.getBoundingClientRect();
+      scroller.scrollTop += list.current!.getBoundingClientRect().top - field.bottom;
+    }
+    searched.current = search;
+  }, [filters]);
+  return list;
+}

@@ -1,0 +1,61 @@
+import { useMemo } from 'react';
+import { localDayKey } from '../kit/days';
+import { useReloadOnReconnect } from '../kit/online';
+import { useRead } from '../kit/reads/useRead';
+import { apiRequest } from '../link/apiRequest';
+import { platform } from '../link/platform';
+import { currentUser } from '../link/session';
+import type { Treasury } from '../treasury/treasuryRecord';
+import { useTreasuries } from '../treasury/useTreasuries';
+import {
+  type CollectionTotals,
+  collectionEntries,
+  collectionTotals,
+  myCashTreasury,
+  paymentMovements,
+  type TodayCollectionEntry,
+} from './todayCollections';
+
+export interface TodayCollections extends CollectionTotals {
+  /** The user's open cash box, if he has one. */
+  myCashTreasury: Treasury | undefined;
+  /** Nothing is known yet: the totals are those of no payment. */
+  loading: boolean;
+  /** Why the last read failed; the totals before it stay. */
+  error: string | null;
+  /** Reads the cash box and its payments again. */
+  reload: () => Promise<unknown>;
+}
+
+/** What the user has taken into his open cash box today. */
+export function useTodayCollections(): TodayCollections {
+  const treasuries = useTreasuries();
+  const treasury = myCashTreasury(treasuries.myTreasuries, currentUser());
+  const id = treasury?.id ?? '';
+  const entries = useRead({ of: id, read: () => readEntries(id), failure: 'Erreur de chargement' });
+
+  // A cash box that is known can be read without the list.
+  const error = (treasury ? null : treasuries.error) ?? entries.error;
+  const reload = () => Promise.all([treasuries.refresh(), id && entries.refresh()]);
+  useReloadOnReconnect(error !== null && !treasuries.relecture && !entries.reading, reload);
+  return {
+    ...useMemo(() => collectionTotals(entries.data ?? []), [entries.data]),
+    myCashTreasury: treasury,
+    loading: error === null && (treasuries.loading || (id !== '' && entries.loading)),
+    error,
+    reload,
+  };
+}
+
+const MOST_RECENT = 400;
+
+async function readEntries(treasuryId: string): Promise<TodayCollectionEntry[]> {
+  const today = localDayKey(new Date(platform.now()));
+  const latest = (collection: string) =>
+    apiRequest<unknown>(`/${collection}/query`, {
+      method: 'POST',
+      body: { where: { treasuryId }, orderBy: '-date', limit: MOST_RECENT },
+    });
+  const movements = paymentMovements(await latest('treasury_movements'), today);
+  return movements.length > 0 ? collectionEntries(movements, await latest('payments')) : [];
+}

@@ -1,0 +1,157 @@
+import { isHeard, pressOn } from '../../journal/delivery';
+import { watchEarlierSend } from '../../journal/earlierSend';
+import {
+  type EcritureForm,
+  holdEcriture,
+  lireEcriture,
+  type MarqueEcriture,
+  oublierEcriture,
+  owesAnswer,
+} from '../../journal/marker';
+import { roundTo } from '../../kit/formats';
+import { createScreenState } from '../../kit/screenState';
+import type { SettlementSlip } from '../../slips/slipRecord';
+import {
+  allInWords,
+  libelleEtapesRestantes,
+  montantsDejaEnregistres,
+  type PaymentKind,
+  sentWith,
+  verifierEtapesPaiement,
+} from './paymentMarker';
+import { sayAlreadyRecorded, sayNeverReceived } from './paymentOutcomes';
+import { type PartSums, sumOf } from './paymentParts';
+import { enregistrerPaiementBordereau, outcomeFound, type PaymentOrder, type RoundedRest } from './slipPaymentWrite';
+
+/** What one opening of the payment sheet knows of the payments that it, or an earlier one, has sent. */
+export interface PaymentState {
+  /** Nothing leaves while nobody knows whether an earlier send was recorded. */
+  doubt: { label: string; checking: boolean } | null;
+  /** The parts that an interrupted send has recorded. */
+  recorded: PartSums;
+  /** What became of a payment. */
+  news: { tone: 'info' | 'success'; text: readonly string[] } | null;
+  /** A payment was recorded with its rounding: the sheet shows nothing else any more. */
+  settled: RoundedRest | null;
+  /** Counts the entries: another number means that the amounts typed are dealt with. */
+  entry: number;
+}
+
+const MSG_NOT_SENT = 'Ce paiement n’a pas été envoyé : rien n’est enregistré.';
+
+/** `onSuccess`: the server computer holds so much more than the page knows, which has to read the slip again. */
+export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: (recorded: number) => void) {
+  const form: EcritureForm = { type: kind, id: slip.id };
+  const screen = createScreenState<PaymentState>({
+    ...{ doubt: doubtNow(true), recorded: recordedNow() },
+    ...{ news: null, settled: null, entry: 0 },
+  });
+  const state = screen.read;
+
+  function doubtNow(checking: boolean): PaymentState['doubt'] {
+    const marker = lireEcriture(kind, slip.id);
+    return marker && owesAnswer(marker) ? { label: libelleEtapesRestantes(marker), checking } : null;
+  }
+  function recordedNow(): PartSums {
+    return montantsDejaEnregistres(slip.id, kind);
+  }
+  function change(changes: Partial<PaymentState>): void {
+    screen.change({ recorded: recordedNow(), ...changes });
+  }
+  /** The same for a write of which only some parts are recorded. */
+  function changeHalfway(changes: Partial<PaymentState>): void {
+    const before = sumOf(state().recorded);
+    change(changes);
+    const more = roundTo(sumOf(state().recorded) - before);
+    if (more > 0) onSuccess(more);
+  }
+
+  let held: PartSums = {};
+  const find = (marker: MarqueEcriture) => {
+    held = montantsDejaEnregistres(slip.id, kind);
+    return verifierEtapesPaiement(slip.id, kind, marker, held);
+  };
+  const earlierSend = watchEarlierSend(kind, slip.id, find, (earlier) => {
+    if (!earlier) return state().doubt && change({ doubt: null });
+    const label = libelleEtapesRestantes(earlier.marker);
+    switch (earlier.state) {
+      case 'checking':
+      case 'unknown':
+        return change({ doubt: { label, checking: earlier.state === 'checking' } });
+      case 'partly':
+        return changeHalfway({ doubt: null });
+      case 'absent':
+        return change({ doubt: null, news: { tone: 'info', text: sayNeverReceived(label) } });
+      case 'recorded': {
+        const { text, collected } = outcomeFound(slip, sentWith(earlier.marker).arrondi, held);
+        const before = sumOf(state().recorded);
+        change({ doubt: null, news: { tone: 'info', text }, entry: state().entry + 1 });
+        onSuccess(roundTo(collected - before));
+      }
+    }
+  });
+
+  return {
+    ...{ state, subscribe: screen.subscribe },
+
+    /** The sheet shows, until the result is called. A write under way then goes on. */
+    start(): () => void {
+      const release = holdEcriture(form);
+      return () => {
+        earlierSend.drop();
+        release();
+      };
+    },
+    /** Asks the server computer about a send in doubt. */
+    verifierEnvoiPaiementPrecedent: earlierSend.check,
+
+    /**
+     * Tells whether the sheet has nothing left to say. Fails with the sentence to show. `confirm` fails when the slip is not
+     * as the user has seen it.
+     */
+    async pay(order: Omit<PaymentOrder, 'slip' | 'kind'>, confirm?: () => Promise<void>): Promise<boolean> {
+      const { entry } = state();
+      change({ news: null });
+      const press = pressOn(kind, slip.id);
+      await confirm?.();
+      // The sheet has gone meanwhile, or another user has signed in: nothing leaves in his name.
+      if (!isHeard(press)) throw new Error(MSG_NOT_SENT);
+      const result = await enregistrerPaiementBordereau({ ...order, slip, kind });
+      if (state().entry !== entry) {
+        // The user has gone on to another entry meanwhile, which this outcome must not end.
+        if (result.outcome === 'failed') return false;
+        const text = result.outcome === 'recorded' ? sayAlreadyRecorded(allInWords(order.amounts)) : result.text;
+        change({ news: { tone: 'info', text } });
+        onSuccess(result.collected);
+        return false;
+      }
+      switch (result.outcome) {
+        case 'failed':
+          changeHalfway({ doubt: doubtNow(false) });
+          throw new Error(result.message);
+        case 'recorded':
+          change({ doubt: null });
+          onSuccess(result.collected);
+          return true;
+        case 'found':
+          change({ doubt: null, news: { tone: 'info', text: result.text }, entry: entry + 1 });
+          onSuccess(result.collected);
+          return false;
+        case 'rounded': {
+          const { text, found, onePart, remaining, collected } = result;
+          const news = { tone: found ? 'info' : 'success', text } as const;
+          change({ doubt: null, news, settled: { onePart, remaining }, entry: entry + 1 });
+          onSuccess(collected);
+          return false;
+        }
+      }
+    },
+
+    /** The user says that the next entry is another payment: it gets ids of its own. */
+    startAnew(): void {
+      earlierSend.drop();
+      oublierEcriture(kind, slip.id);
+      change({ doubt: null, news: null, entry: state().entry + 1 });
+    },
+  };
+}

@@ -1,0 +1,63 @@
+/* What one opening of the payment sheet keeps. */
+import { useEffect, useState, useSyncExternalStore } from 'react';
+import { readCompany, readHealth } from '../../kit/reads/reads';
+import { useLatest } from '../../kit/useLatest';
+import { fixerSeuilPetitsRestes } from '../../slips/restesArrondi';
+import type { SettlementSlip } from '../../slips/slipRecord';
+import { noteRecorded } from '../recordedSinceRead';
+import { type RoundingTerms, roundingTerms, TERMS_TO_READ } from './paymentFigures';
+import type { PaymentKind } from './paymentMarker';
+import { sayCollected, sayPaidBack } from './paymentOutcomes';
+import type { Parts, PaymentPart } from './paymentParts';
+import { openPayment } from './paymentSession';
+
+export function usePaymentSession(slip: SettlementSlip, kind: PaymentKind, onSuccess: () => void) {
+  const succeed = useLatest(onSuccess);
+  const [session] = useState(() =>
+    openPayment(slip, kind, (recorded) => {
+      const say = kind === 'remboursement' ? sayPaidBack : sayCollected;
+      noteRecorded(slip.id, say(slip.number || slip.id, recorded));
+      succeed.current();
+    }),
+  );
+  const state = useSyncExternalStore(session.subscribe, session.state);
+  useEffect(() => {
+    const end = session.start();
+    void session.verifierEnvoiPaiementPrecedent();
+    return end;
+  }, [session]);
+  return { session, state };
+}
+
+/** The empty text of an empty field. */
+export type TypedAmount = number | '';
+
+const NOTHING: Parts<TypedAmount> = { product: '', packaging: '' };
+
+/** The amounts typed, until the entry that they belong to is dealt with. */
+export function useAmounts(entry: number) {
+  const [typed, setTyped] = useState({ entry, amounts: NOTHING });
+  const amounts = typed.entry === entry ? typed.amounts : NOTHING;
+  const enter = (part: PaymentPart, amount: TypedAmount) =>
+    setTyped({ entry, amounts: { ...amounts, [part]: amount } });
+  return { amounts, enter };
+}
+
+/** Whether and how a small gap is settled with a payment: read anew each time the sheet opens. */
+export function useRoundingTerms(isPayment: boolean): RoundingTerms {
+  const [terms, setTerms] = useState(TERMS_TO_READ);
+  useEffect(() => {
+    if (!isPayment) return;
+    let isOpen = true;
+    void Promise.all([readCompany(), readHealth()]).then(([company, health]) => {
+      if (!isOpen) return;
+      const read = roundingTerms(company, health);
+      if (company) fixerSeuilPetitsRestes(read.setting);
+      setTerms(read);
+    });
+    return () => {
+      isOpen = false;
+    };
+  }, [isPayment]);
+  return terms;
+}

@@ -1,0 +1,155 @@
+import { type ReactNode, useState } from 'react';
+import { BandeauEnvoiPrecedent, MessageEnvoi } from '../../journal/BandeauEnvoiPrecedent';
+import { messageErreurEcriture } from '../../journal/delivery';
+import { fermerApresVerification, useEnvoiPrecedent } from '../../journal/useEnvoiPrecedent';
+import { useGuardedSend } from '../../journal/useGuardedSend';
+import { Button } from '../../kit/Button';
+import { formatAriary } from '../../kit/formats';
+import { felt } from '../../kit/gestures';
+import { Num } from '../../kit/Num';
+import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { verifierDansBordereau } from '../../slips/documentsOnSlip';
+import { SlipSubject } from '../../slips/SlipSubject';
+import { confirmReturnable } from '../confirmDue';
+import type { SlipChangeSheetProps } from '../slipChange';
+import type { SlipReading } from '../useSlip';
+import {
+  creditNoteId,
+  type ReturnEntry,
+  type ReturnKind,
+  type ReturnMessage,
+  returnWrite,
+  THIS_RETURN,
+} from './returnWrite';
+
+export interface ReturnSheetProps extends SlipChangeSheetProps {
+  /** Whoever opens the sheet reads the slip again behind it: a press waits for that. */
+  reading: SlipReading;
+  /** `recorded`: the return in words, for the page to tell. */
+  onSuccess: (recorded?: string) => void;
+}
+
+export type OpenReturn = Omit<ReturnSheetProps, 'open'>;
+
+/** What one opening of a return sheet sends, and what became of it or of an earlier one. */
+export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onClose }: OpenReturn) {
+  const { busy, alert, showAlert, send } = useGuardedSend(true, onClose);
+  const earlier = useEnvoiPrecedent(true, kind, slip.id, (marker) =>
+    verifierDansBordereau(slip.id, creditNoteId(kind, marker), THIS_RETURN),
+  );
+  const { precedent, bloque: isBlocked } = earlier;
+  const [told, setTold] = useState<ReturnMessage>();
+  const message = told ?? (precedent?.etat === 'retrouve' ? { text: precedent.message, attention: false } : undefined);
+  const end = () => {
+    onSuccess();
+    onClose();
+  };
+  return {
+    ...{ busy, alert, showAlert, isBlocked, earlier, message, end },
+    send: (entry: ReturnEntry) =>
+      send(
+        async (press) => {
+          const write = async () => {
+            await confirmReturnable(slip, reading.latest);
+            return returnWrite(kind, slip, entry);
+          };
+          const news = await felt(write());
+          if (news && press.isOpen()) return setTold(news);
+          onSuccess(entry.libelle);
+          press.close();
+        },
+        { failureText: (error) => messageErreurEcriture(error, 'Erreur lors du retour') },
+      ),
+    close: () => fermerApresVerification({ busy, trouve: message !== undefined, onSuccess: end, onClose }),
+  };
+}
+
+interface ReturnFrameProps {
+  title: string;
+  sheet: OpenReturn;
+  sending: ReturnType<typeof useReturnSend>;
+  /** Without anything to return there is no button. */
+  total?: { label: string; amount: number };
+  canSend: boolean;
+  onSend: () => void;
+  children: ReactNode;
+}
+
+/** What both return sheets have around their lines. */
+export function ReturnFrame({ title, sheet, sending, total, canSend, onSend, children }: ReturnFrameProps) {
+  const { busy, alert, isBlocked, earlier, message, end, close } = sending;
+  const { precedent, reverifier, nouveau, fermer } = earlier;
+  return (
+    <BottomSheet
+      open
+      onClose={close}
+      title={title}
+      initialHeightPct={92}
+      alerte={alert}
+      footer={
+        message ? (
+          <Button look="main" onClick={end}>
+            Fermer
+          </Button>
+        ) : (
+          total && (
+            <>
+              <p className="total-line">
+                <span>{total.label}</span>
+                <b>
+                  <Num>{formatAriary(total.amount)}</Num>
+                </b>
+              </p>
+              <Button look="main" busy={busy} disabled={!canSend || isBlocked} onClick={onSend}>
+                {busy ? 'Enregistrement…' : 'Enregistrer le retour'}
+              </Button>
+            </>
+          )
+        )
+      }
+    >
+      {message ? (
+        <MessageEnvoi texte={message.text} attention={message.attention} />
+      ) : (
+        precedent && (
+          <BandeauEnvoiPrecedent
+            precedent={precedent}
+            ou="le bordereau"
+            onReverifier={reverifier}
+            onNouveau={nouveau}
+            onFermer={fermer}
+          />
+        )
+      )}
+      <SlipSubject slip={sheet.slip} />
+      {children}
+    </BottomSheet>
+  );
+}
+
+interface ReturnRowProps {
+  name: ReactNode;
+  /** Some of it comes back. */
+  isChosen: boolean;
+  /** What the customer gets for that. */
+  credit: number;
+  /** At the start of the row: prices and limits. */
+  detail: ReactNode;
+  /** The quantity with its buttons. */
+  controls: ReactNode;
+  /** What is to be said about it. */
+  children?: ReactNode;
+}
+
+/** One product, bottle or crate that may come back. */
+export const ReturnRow = ({ name, isChosen, credit, detail, controls, children }: ReturnRowProps) => (
+  <div className={isChosen ? 'card card--pad return is-chosen' : 'card card--pad return'}>
+    <p className="ledger__line">
+      <span className="ledger__title">{name}</span>
+      {credit > 0 && <Num className="ledger__amount is-success">{`−${formatAriary(credit)}`}</Num>}
+    </p>
+    <p className="action__sub">{detail}</p>
+    <div className="return__controls">{controls}</div>
+    {children}
+  </div>
+);

@@ -1,0 +1,350 @@
+import { toNumber } from '../../kit/cents';
+import { nameOrder } from '../../kit/nameOrder';
+import { type DocumentLine, lignesDocument, type SettlementSlip, type SlipDocument } from '../../slips/slipRecord';
+
+/**
+ * What a customer may still bring back on a slip. Everything is counted in single units (bottles, pieces), never in
+ * packages, and no unit is credited twice.
+ */
+
+/** Stand on the lines of imported documents, which nobody can bring back. */
+export const IMPORT_PRODUCT_IDS: readonly string[] = ['__import__', '__import_pkg__'];
+
+export interface Product {
+  id: string;
+  /** The bottle in which it is sold. */
+  bottleId?: string | null;
+  designation?: string | null;
+  name?: string | null;
+}
+
+export interface Bottle {
+  id: string;
+  /** Only "consigned" ones carry a deposit. */
+  packagingType?: string | null;
+  designation?: string | null;
+  /** The deposit. */
+  unitPrice?: number | null;
+}
+
+type Products = ReadonlyMap<string, Product>;
+
+/** What the slip and the product list lack, by id. An entry without value was read too: there is no such record. */
+export interface ReturnLookups {
+  invoiceLinesById: ReadonlyMap<string, readonly DocumentLine[]>;
+  packagingUppById: ReadonlyMap<string, number | undefined>;
+  goneProducts: ReadonlyMap<string, Product | undefined>;
+}
+
+/** The units of one product on a slip. */
+export interface ReturnLimit {
+  invoiced: number;
+  returned: number;
+  /** May still come back. */
+  limit: number;
+}
+
+/** What is offered of one product in one kind of bottle. */
+export interface ReturnLine extends Partial<Deposit> {
+  key: string;
+  productId: string;
+  designation: string;
+  /** Of one unit before tax, in whole Ariary. */
+  unitPrice: number;
+  vatRate: number;
+  warehouseId?: string;
+  invoiceQty: number;
+  alreadyReturned: number;
+  /** Shared by all lines of the product. */
+  productLimit: number;
+  maxReturnable: number;
+  unitsPerPackage: 1;
+  saleBottleId?: string;
+}
+
+interface Deposit {
+  bottleId: string;
+  bottleDesignation?: string;
+  bottleUnitPrice?: number;
+}
+
+type Slip = Pick<SettlementSlip, 'documents'>;
+
+// --- Lines of documents ---
+
+export function lineProductKey(line: DocumentLine | null | undefined): string | undefined {
+  const key = line?.productId || line?.product?.id || line?.id;
+  return key ? String(key) : undefined;
+}
+
+export function isReturnableProductLine(line: DocumentLine | null | undefined): line is DocumentLine {
+  const key = lineProductKey(line);
+  return key !== undefined && isGoods(line!) && !IMPORT_PRODUCT_IDS.includes(key);
+}
+
+const isGoods = ({ type }: DocumentLine): boolean => !type || type === 'product';
+
+type PackagingUpp = (packagingId: string) => number | undefined;
+
+export const lineUnitsPerPackage = (line: DocumentLine, packagingUpp: PackagingUpp): number =>
+  toNumber(line.unitsPerPackage) || (line.packagingId ? toNumber(packagingUpp(String(line.packagingId))) : 0) || 1;
+
+/** Some slips leave the lines to the invoice's own record. */
+export function invoiceLinesOf(
+  invoice: SlipDocument,
+  { invoiceLinesById }: Pick<ReturnLookups, 'invoiceLinesById'>,
+): readonly DocumentLine[] {
+  const own = lignesDocument(invoice);
+  return own.length > 0 || !invoice.id ? own : (invoiceLinesById.get(String(invoice.id)) ?? []);
+}
+
+/** The product that the line holds knows its bottle of that time; the lists know today's. */
+export function saleBottleIdOf(
+  line: DocumentLine,
+  productKey: string,
+  products: Products,
+  { goneProducts }: Pick<ReturnLookups, 'goneProducts'>,
+): string | undefined {
+  const product = line.product ?? products.get(productKey) ?? goneProducts.get(productKey);
+  return product?.bottleId ? String(product.bottleId) : undefined;
+}
+
+export function depositBottleOf(
+  saleBottleId: string | undefined,
+  bottles: ReadonlyMap<string, Bottle>,
+): Deposit | undefined {
+  const bottle = saleBottleId ? bottles.get(saleBottleId) : undefined;
+  if (bottle?.packagingType !== 'consigned') return undefined;
+  return {
+    bottleId: bottle.id,
+    bottleDesignation: bottle.designation ?? undefined,
+    bottleUnitPrice: toNumber(bottle.unitPrice),
+  };
+}
+
+// --- What may come back ---
+
+/** By product. Cancelled invoices count on both sides: the credit note that cancels one returns all its units. */
+export function returnableLimits(
+  documents: readonly SlipDocument[],
+  invoiceLines: (invoice: SlipDocument) => readonly DocumentLine[],
+  packagingUpp: PackagingUpp,
+): Map<string, ReturnLimit> {
+  const unitsOf = (line: DocumentLine) => toNumber(line.quantity) * lineUnitsPerPackage(line, packagingUpp);
+
+  const returned = new Map<string, number>();
+  for (const creditNote of documents.filter(({ type }) => type === 'creditNote')) {
+    for (const line of lignesDocument(creditNote).filter(isGoods)) {
+      const key = String(line.productId || line.id);
+      returned.set(key, (returned.get(key) ?? 0) + unitsOf(line));
+    }
+  }
+
+  const limits = new Map<string, ReturnLimit>();
+  for (const invoice of documents.filter(({ type }) => type === 'invoice')) {
+    for (const line of invoiceLines(invoice).filter(isSold)) {
+      const key = lineProductKey(line)!;
+      const invoiced = (limits.get(key)?.invoiced ?? 0) + unitsOf(line);
+      const back = returned.get(key) ?? 0;
+      limits.set(key, { invoiced, returned: back, limit: Math.max(0, invoiced - back) });
+    }
+  }
+  return limits;
+}
+
+const isSold = (line: DocumentLine): boolean => isReturnableProductLine(line) && toNumber(line.quantity) > 0;
+
+/** The ids of the records without which the lines cannot be worked out. */
+export interface MissingReturnData {
+  invoiceIds: string[];
+  packagingIds: string[];
+  productIds: string[];
+}
+
+/** `includeProducts`: false while the product list cannot be read, or every product of the slip would be missing. */
+export function missingReturnData(
+  { documents }: Slip,
+  products: Products,
+  lookups: ReturnLookups,
+  includeProducts = true,
+): MissingReturnData {
+  const invoiceIds = new Set<string>();
+  const packagingIds = new Set<string>();
+  const productIds = new Set<string>();
+  for (const invoice of documents.filter(({ type }) => type === 'invoice')) {
+    const id = String(invoice.id || '');
+    if (id && lignesDocument(invoice).length === 0 && !lookups.invoiceLinesById.has(id)) invoiceIds.add(id);
+
+    for (const line of invoiceLinesOf(invoice, lookups).filter(isReturnableProductLine)) {
+      const packagingId = String(line.packagingId || '');
+      if (packagingId && !toNumber(line.unitsPerPackage) && !lookups.packagingUppById.has(packagingId)) {
+        packagingIds.add(packagingId);
+      }
+      const key = lineProductKey(line)!;
+      if (includeProducts && !line.product && !products.has(key) && !lookups.goneProducts.has(key)) productIds.add(key);
+    }
+  }
+  return { invoiceIds: [...invoiceIds], packagingIds: [...packagingIds], productIds: [...productIds] };
+}
+
+/** One line for each product and kind of bottle: first those of which something may come back, then by name. */
+export function returnableLines(
+  { documents }: Slip,
+  products: Products,
+  bottles: ReadonlyMap<string, Bottle>,
+  lookups: ReturnLookups,
+): ReturnLine[] {
+  const packagingUpp: PackagingUpp = (id) => lookups.packagingUppById.get(id);
+  const limits = returnableLimits(documents, (invoice) => invoiceLinesOf(invoice, lookups), packagingUpp);
+  const cancelled = new Set(documents.filter(cancelsInvoice).map(({ relatedInvoiceId }) => String(relatedInvoiceId)));
+  const lines = new Map<string, ReturnLine>();
+
+  for (const invoice of documents) {
+    if (invoice.type !== 'invoice' || (invoice.id && cancelled.has(String(invoice.id)))) continue;
+    for (const line of invoiceLinesOf(invoice, lookups).filter(isSold)) {
+      const productId = lineProductKey(line)!;
+      const saleBottleId = saleBottleIdOf(line, productId, products, lookups);
+      const key = `${productId}::${saleBottleId ?? '-'}`;
+      const upp = lineUnitsPerPackage(line, packagingUpp);
+      const unitPrice = Math.round(toNumber(line.unitPrice) / Math.max(1, upp));
+      const { returned = 0, limit = 0 } = limits.get(productId) ?? {};
+      const offered = lines.get(key) ?? {
+        key,
+        productId,
+        designation: designationOf(line, products.get(productId) ?? lookups.goneProducts.get(productId)),
+        unitPrice,
+        vatRate: toNumber(line.vatRate),
+        warehouseId: line.warehouseId || invoice.warehouseId || undefined,
+        invoiceQty: 0,
+        alreadyReturned: returned,
+        productLimit: limit,
+        maxReturnable: 0,
+        unitsPerPackage: 1,
+        saleBottleId,
+        ...depositBottleOf(saleBottleId, bottles),
+      };
+      offered.invoiceQty += toNumber(line.quantity) * upp;
+      offered.maxReturnable = Math.min(offered.invoiceQty, limit);
+      if (unitPrice > 0) offered.unitPrice = unitPrice;
+      lines.set(key, offered);
+    }
+  }
+  return [...lines.values()].sort(
+    (a, b) =>
+      Number(b.maxReturnable > 0) - Number(a.maxReturnable > 0) || nameOrder().compare(a.designation, b.designation),
+  );
+}
+
+/** A credit note that names an invoice without saying why cancels it. */
+const cancelsInvoice = ({ type, relatedInvoiceId, creditNoteType }: SlipDocument): boolean =>
+  type === 'creditNote' && !!relatedInvoiceId && (!creditNoteType || creditNoteType === 'cancellation');
+
+const designationOf = ({ designation, product }: DocumentLine, known: Product | undefined): string =>
+  designation || product?.designation || product?.name || known?.designation || known?.name || 'Produit';
+
+// --- What is typed ---
+
+/** Units by the key of their line. */
+export type ReturnQuantities = Readonly<Record<string, number>>;
+/** The text being typed, by the key of its line. */
+export type ReturnDrafts = Readonly<Record<string, string>>;
+
+/** The most that may stand on this line, given what stands on the others of its product. */
+export function returnLineMax(line: ReturnLine, offered: readonly ReturnLine[], returns: ReturnQuantities): number {
+  const others = offered
+    .filter(({ productId, key }) => productId === line.productId && key !== line.key)
+    .reduce((sum, { key }) => sum + (returns[key] ?? 0), 0);
+  return Math.max(0, Math.min(line.invoiceQty, line.productLimit - others));
+}
+
+interface DroppedEntry {
+  key: string;
+  qty: number;
+}
+
+export interface RemappedDrafts {
+  /** Some of what was typed stood on lines that are not offered any more. */
+  changed: boolean;
+  returns: ReturnQuantities;
+  drafts: ReturnDrafts;
+  /** What found no new place. */
+  dropped: DroppedEntry[];
+}
+
+/**
+ * Carries what was typed over to the lines that are offered now. A line's key changes when its bottle becomes known: the
+ * entry moves when the product has one line only, and nothing stands there yet.
+ */
+export function remapReturnDrafts(
+  offered: readonly ReturnLine[],
+  returns: ReturnQuantities,
+  drafts: ReturnDrafts,
+): RemappedDrafts {
+  const known = new Set(offered.map(({ key }) => key));
+  const stale = [...new Set([...Object.keys(returns), ...Object.keys(drafts)])].filter((key) => !known.has(key));
+  if (stale.length === 0) return { changed: false, returns, drafts, dropped: [] };
+
+  const movedReturns = { ...returns };
+  const movedDrafts = { ...drafts };
+  const dropped: DroppedEntry[] = [];
+  const taken = new Set([...Object.keys(returns).filter((key) => returns[key]! > 0), ...Object.keys(drafts)]);
+  for (const key of stale) {
+    const qty = returns[key] ?? 0;
+    const draft = drafts[key];
+    delete movedReturns[key];
+    delete movedDrafts[key];
+    const [target, ...others] = offered.filter(({ productId }) => productId === productOf(key));
+    if (target && others.length === 0 && !taken.has(target.key)) {
+      taken.add(target.key);
+      if (qty > 0) movedReturns[target.key] = qty;
+      if (draft !== undefined) movedDrafts[target.key] = draft;
+    } else if (qty > 0 || draft?.trim()) {
+      dropped.push({ key, qty });
+    }
+  }
+  return { changed: true, returns: movedReturns, drafts: movedDrafts, dropped };
+}
+
+const productOf = (key: string): string => {
+  const end = key.lastIndexOf('::');
+  return end > 0 ? key.slice(0, end) : key;
+};
+
+/** `lines`: all of `returnableLines`, offered or not. */
+export function msgLignesRelues(dropped: readonly DroppedEntry[], lines: readonly ReturnLine[]): string | undefined {
+  if (dropped.length === 0) return undefined;
+  const items = dropped.map(({ key, qty }) => {
+    const name = lines.find((line) => line.key === key)?.designation ?? productOf(key);
+    return qty > 0 ? `${name} (${qty} u)` : name;
+  });
+  return `Bordereau relu : ${items.join(', ')} — quantité retirée de la saisie (la ligne n'est plus proposée telle quelle). Vérifiez les quantités avant d'enregistrer.`;
+}
+
+export type ReturnQtyIssue = { kind: 'empty' | 'notInteger' | 'belowMin' } | { kind: 'aboveMax'; limit: number };
+
+/** A quantity above the most is still a quantity: the field shows it with its issue. */
+export function validateReturnQty(
+  text: string | null | undefined,
+  { max }: { max?: number } = {},
+): { qty?: number; issue?: ReturnQtyIssue } {
+  const typed = (text ?? '').replace(/\s/g, '');
+  if (typed === '') return { issue: { kind: 'empty' } };
+  if (!/^-?\d+$/.test(typed)) return { issue: { kind: 'notInteger' } };
+  const qty = Number(typed);
+  if (qty < 1) return { issue: { kind: 'belowMin' } };
+  return max !== undefined && qty > max ? { qty, issue: { kind: 'aboveMax', limit: max } } : { qty };
+}
+
+export function returnIssueText(issue: ReturnQtyIssue): string {
+  switch (issue.kind) {
+    case 'aboveMax':
+      return `Quantité max : ${issue.limit}`;
+    case 'notInteger':
+      return 'Quantité en unités entières (ex. 12).';
+    case 'belowMin':
+      return 'Minimum : 1.';
+    // An empty field is no mistake.
+    case 'empty':
+      return '';
+  }
+}

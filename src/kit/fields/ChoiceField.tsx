@@ -1,0 +1,54 @@
+import { type ReactNode, useId } from 'react';
+import { tapFeedback } from '../gestures';
+import { Icon, type IconName } from '../icons';
+
+export interface ChoiceFieldProps<Value extends string> {
+  label: ReactNode;
+  /** All are seen at once. More than eight are a `PickerField`. */
+  options: readonly { value: Value; label: ReactNode; icon?: IconName; disabled?: boolean }[];
+  value: Value | undefined;
+  onChange: (value: Value) => void;
+  /** How many share a line; from three on, the icon stands above its label. */
+  columns?: 2 | 3 | 4;
+  disabled?: boolean;
+  help?: ReactNode;
+}
+
+/** One of a few: a method of payment, a kind. */
+export function ChoiceField<Value extends string>({
+  label,
+  options,
+  value,
+  onChange,
+  columns = 2,
+  disabled,
+  help,
+}: ChoiceFieldProps<Value>) {
+  const labelId = useId();
+  return (
+    <fieldset className="field" aria-labelledby={labelId}>
+      <span className="field__label" id={labelId}>
+        {label}
+      </span>
+      <div className={columns === 2 ? 'choices' : `choices choices--${columns}`}>
+        {options.map((option) => (
+          <button
+            key={option.value}
+            type="button"
+            aria-pressed={option.value === value}
+            className={option.value === value ? 'choice tap is-selected' : 'choice tap'}
+            disabled={disabled || option.disabled}
+            onClick={(e) => {
+              tapFeedback(e, 6);
+              onChange(option.value);
+            }}
+          >
+            {option.icon && <Icon name={option.icon} />}
+            <span>{option.label}</span>
+          </button>
+        ))}
+      </div>
+      {help && <p className="field__help">{help}</p>}
+    </fieldset>
+  );
+}

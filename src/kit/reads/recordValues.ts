@@ -1,0 +1,58 @@
+/** Fields of server records that arrive in more than one form. */
+import { safely } from '../../link/safely';
+
+/** A list, or the JSON text of one, without the nulls of damaged rows; anything else is an empty list. */
+export function parseList<T = unknown>(value: unknown): T[] {
+  const list = parsed(value);
+  if (!Array.isArray(list)) return [];
+  return list.includes(null) ? list.filter((entry) => entry !== null) : list;
+}
+
+/** False for a damaged one. A field that was never filled is an empty list. */
+export const isList = (value: unknown): boolean => value == null || value === '' || Array.isArray(parsed(value));
+
+const parsed = (value: unknown): unknown => (typeof value === 'string' ? safely(() => JSON.parse(value)) : value);
+
+/** The records among the elements of a list; anything but a list holds none. */
+export function recordsOf<T extends object>(list: unknown): readonly T[] {
+  if (!Array.isArray(list)) return [];
+  return list.every(isRecord) ? list : list.filter(isRecord);
+}
+
+const isRecord = (value: unknown): boolean => typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/**
+ * The same records with texts for texts. Pages draw, search and sort them as they stand: a name that is a number, as a
+ * database may store it, would take the whole page.
+ */
+export const withTexts = <T extends object>(records: readonly T[]): readonly T[] =>
+  records.some(hasWrongText) ? records.map(withAllTexts) : records;
+
+/** One record, with all that stands in it. */
+export function withAllTexts<T>(value: T): T {
+  if (Array.isArray(value)) return value.map(withAllTexts) as T;
+  if (!isRecord(value)) return value;
+  const fields = Object.entries(value as object).map(([field, inner]) => {
+    const text = typeof inner === 'number' ? String(inner) : '';
+    return [field, isWrongText(field, inner) ? text : withAllTexts(inner)];
+  });
+  return Object.fromEntries(fields);
+}
+
+const TEXTS =
+  /(name|nom|designation|label|labelfr|number|code|reference|description|notes|reason|address|phone|email|date|mode|category|currency|method|unit|plate)$/i;
+
+const isWrongText = (field: string, value: unknown): boolean =>
+  typeof value !== 'string' && value != null && TEXTS.test(field);
+
+function hasWrongText(record: object): boolean {
+  for (const field in record) if (isWrongText(field, record[field as keyof typeof record])) return true;
+  return false;
+}
+
+/** A flag that is set: databases and older stations write it as true, 1, "1" or "true". */
+export const isTrue = (value: unknown): boolean => value === true || value === 1 || value === '1' || value === 'true';
+
+/** The same, also in capitals or between blanks, as the purchase switches of a warehouse may be written. */
+export const isYes = (value: unknown): boolean =>
+  isTrue(value) || (typeof value === 'string' && /^\s*true\s*$/i.test(value));

@@ -1,0 +1,47 @@
+import type { ReactNode } from 'react';
+import { Button } from '../Button';
+import { Note } from '../Note';
+import { Name } from '../Num';
+import { BottomSheet, type BottomSheetProps } from './BottomSheet';
+
+interface FormSheetProps extends Pick<BottomSheetProps, 'title' | 'header' | 'initialHeightPct' | 'scrollRef'> {
+  /** What `useRecordForm` gives. */
+  form: { busy: boolean; alert: string | undefined; close: () => unknown; save: () => void };
+  /** On the main button. */
+  action: string;
+  /** The record, or what it is chosen from, is still being read. */
+  reading?: boolean;
+  children: ReactNode;
+}
+
+/** A sheet with fields, "Annuler" and its one main button. */
+export function FormSheet({ form, action, reading = false, header, children, ...sheet }: FormSheetProps) {
+  return (
+    <BottomSheet
+      open
+      onClose={form.close}
+      alerte={form.alert}
+      header={!reading && header}
+      footer={
+        <div className="buttons">
+          <Button disabled={form.busy} onClick={form.close}>
+            Annuler
+          </Button>
+          <Button look="main" busy={form.busy} disabled={reading} onClick={form.save}>
+            {form.busy ? 'Enregistrement…' : action}
+          </Button>
+        </div>
+      }
+      {...sheet}
+    >
+      {reading ? <Note icon="waiting" text="Chargement…" /> : children}
+    </BottomSheet>
+  );
+}
+
+/** The title of a sheet that corrects a record. */
+export const editTitle = (name: string | undefined): ReactNode => (
+  <>
+    Modifier <Name>{name}</Name>
+  </>
+);
