@@ -1,5 +1,6 @@
 /** From whom the business buys, and in which packages. */
-import type { ProductSupplier, ProductWarehouse, Supplier, SupplierPackaging } from '../../src/products/productRecord';
+import type { ProductSupplier, ProductWarehouse, SupplierPackaging } from '../../src/products/productRecord';
+import type { Supplier } from '../../src/purchasing/supplierRecord';
 
 const LONG_AGO = '2024-05-02T08:00:00.000Z';
 

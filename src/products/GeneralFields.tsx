@@ -4,8 +4,9 @@ import { FormSection } from '../kit/fields/FormSection';
 import { NumberField } from '../kit/fields/NumberField';
 import { PickedField } from '../kit/fields/PickedField';
 import { Note, NoteButton } from '../kit/Note';
+import type { Supplier } from '../purchasing/supplierRecord';
 import { categoryOptions, marginOf, type ProductEntries, supplierNameOptions } from './productEntries';
-import type { Bottle, Crate, Supplier } from './productRecord';
+import type { Bottle, Crate } from './productRecord';
 import type { ProductFamilies } from './useProductFamilies';
 
 /** What a product is given. Of what could not be read there is nothing to choose. */

@@ -2,8 +2,9 @@
 import { toNumber } from '../kit/cents';
 import { sortByName } from '../kit/nameOrder';
 import type { PickerOption } from '../kit/sheets/PickerSheet';
+import type { Supplier } from '../purchasing/supplierRecord';
 import { famillesIntegrees, libelleFamille, type ProductFamily, trierFamilles } from './families';
-import type { Product, Supplier } from './productRecord';
+import type { Product } from './productRecord';
 
 export interface ProductEntries {
   name: string;

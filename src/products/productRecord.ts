@@ -186,13 +186,6 @@ export interface ProductWarehouse {
   updatedAt?: string | null;
 }
 
-/** What products show of a supplier. */
-export interface Supplier {
-  id: string;
-  name: string;
-  deletedAt?: string | null;
-}
-
 /** An id for a new record: the prefix, the time in ms, and so many random digits. */
 export const nouvelIdPrefixe = (prefix: string, randomDigits = 4): string =>
   `${prefix}${platform.now()}${randomText(randomDigits)}`;
