@@ -9,6 +9,7 @@ import { deliveryNotes } from './areas/deliveryNotes';
 import { locks } from './areas/locks';
 import { offlineRemainders } from './areas/offlineRemainders';
 import { orders } from './areas/orders';
+import { payroll } from './areas/payroll';
 import { presence } from './areas/presence';
 import { products } from './areas/products';
 import { references } from './areas/references';
@@ -43,6 +44,7 @@ export const areas = {
   credit,
   treasury,
   transfers,
+  payroll,
   offlineRemainders,
   dashboard,
   locks,
