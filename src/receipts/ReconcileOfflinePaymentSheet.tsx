@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useGuardedSend } from '../journal/useGuardedSend';
 import { Button } from '../kit/Button';
-import { formatAriaryCentimes as amount, formatDate } from '../kit/formats';
+import { formatDate, formatAriaryCentimes as money } from '../kit/formats';
 import { vibrate } from '../kit/gestures';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
@@ -237,7 +237,7 @@ function Subject({ record, online }: { record: OfflinePayment; online: boolean }
       <div className="subject">
         <p className="subject__name clamp-2">{record.clientName ? <Name>{record.clientName}</Name> : 'Sans client'}</p>
         <p className="subject__line">
-          {`Encaissé le ${formatDate(record.collectedAt)} · Reliquat :`} <Num>{amount(resteARapprocher(record))}</Num>
+          {`Encaissé le ${formatDate(record.collectedAt)} · Reliquat :`} <Num>{money(resteARapprocher(record))}</Num>
         </p>
       </div>
       {!online && (
