@@ -125,7 +125,8 @@ export function EncaissementsList() {
       <FilterBar
         label="État des encaissements"
         options={(Object.keys(FILTERS) as Filter[]).map((value) => ({
-          ...{ value, count: byFilter[value].length },
+          value,
+          count: byFilter[value].length,
           ...FILTERS[value],
         }))}
         value={filter}

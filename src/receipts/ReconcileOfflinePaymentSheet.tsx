@@ -115,7 +115,11 @@ function Reconciliation({ record, onClose, onDone }: SheetProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a slip from far down the list is shown from its top
   useLayoutEffect(() => void body.current?.scrollTo(0, 0), [choice?.slip.id]);
   const sheet = {
-    ...{ open: true, title: "Rapprocher l'encaissement", initialHeightPct: 90, alerteEntiere: true, scrollRef: body },
+    open: true,
+    title: "Rapprocher l'encaissement",
+    initialHeightPct: 90,
+    alerteEntiere: true,
+    scrollRef: body,
     onClose: guard.close,
   };
   const subject = <Subject record={record} online={online} />;

@@ -103,7 +103,14 @@ export function reconciliationForm(state: ReconciliationFormState): Reconciliati
   const withinLimits = !exceeds(paid.nu, max.nu) && !exceeds(paid.emb, max.emb) && !exceeds(total, remainder);
   const sendable = settles || (total > 0 && withinLimits && !refusal && !waiting);
   return {
-    ...{ remainder, due, max, paid, total, rest, waiting, refusal },
+    remainder,
+    due,
+    max,
+    paid,
+    total,
+    rest,
+    waiting,
+    refusal,
     settlement: settles ? settlementOf(state, figures) : null,
     restNote:
       rest > 0 && !settles && !refusal && !waiting
@@ -178,20 +185,18 @@ function workOut({ receipt, slip, typed, treasury, terms, online }: Reconciliati
   const isPaidRounded =
     setting.enabled && !wholeCurrency && !overpaid && rounded !== totalDue && Math.abs(remainder - rounded) < 0.5;
   return {
-    ...{
-      remainder,
-      due,
-      totalDue,
-      gap,
-      paid,
-      total,
-      rest,
-      overpaid,
-      wholeCurrency,
-      isRoundable,
-      isPaidRounded,
-      settles,
-    },
+    remainder,
+    due,
+    totalDue,
+    gap,
+    paid,
+    total,
+    rest,
+    overpaid,
+    wholeCurrency,
+    isRoundable,
+    isPaidRounded,
+    settles,
     max: { nu: Math.min(due.nu, remainder), emb: Math.min(due.emb, remainder) },
     refusal: mayRound && reading === 'ok' && accepted === true && !settles ? objection : undefined,
     waiting:
@@ -224,7 +229,8 @@ export function splitRemainder(remainder: number, due: PartAmounts): Split {
   const nuAmount = roundToCent(Math.min(remainder, due.nu) + excess);
   const embAmount = roundToCent(remainder - nuAmount);
   return {
-    ...{ nuAmount, embAmount },
+    nuAmount,
+    embAmount,
     roundNu: roundToCent(due.nu - nuAmount),
     roundEmb: roundToCent(due.emb - embAmount),
   };
@@ -268,12 +274,16 @@ function settlementOf({ slip, hasOtherSlip }: ReconciliationFormState, figures: 
   const title = msgSeuilArrondi();
   if (gap > 0) {
     return {
-      ...{ ...split, title, rounding: { label: "Perte d'arrondi", value: `-${size}` } },
+      ...split,
+      title,
+      rounding: { label: "Perte d'arrondi", value: `-${size}` },
       explanation: `Solde dû ${money(totalDue)} → encaissé ${money(remainder)}. Le bordereau ${number} et l’encaissement seront soldés (NU et Emballage à 0) : la caisse reçoit le cash encaissé, l’écart de ${size} est une perte d’arrondi, tracée, sans mouvement de caisse.`,
     };
   }
   return {
-    ...{ ...split, title, rounding: { label: "Gain d'arrondi", value: `+${size}` } },
+    ...split,
+    title,
+    rounding: { label: "Gain d'arrondi", value: `+${size}` },
     explanation: `Solde dû ${money(totalDue)} → encaissé ${money(remainder)}. Le bordereau ${number} et l’encaissement seront soldés (NU et Emballage à 0) : la caisse reçoit le cash encaissé, l’écart de ${size} est un gain d’arrondi, tracé, sans mouvement de caisse.`,
     hint: hasOtherSlip
       ? `Ce client a un autre bordereau en cours : pour que l’excédent de ${size} serve à le payer au lieu d’être un gain d’arrondi, touchez « Changer de bordereau » et rapprochez d’abord cet autre bordereau.`

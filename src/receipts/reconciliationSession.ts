@@ -83,8 +83,13 @@ export type ReconciliationSession = ReturnType<typeof openReconciliation>;
 export function openReconciliation(receipt: OfflinePayment, onDone: () => void) {
   const { id: receiptId, clientId } = receipt;
   const screen = createScreenState<ReconciliationState>({
-    ...{ slips: null, slipsError: null, choice: null, result: null },
-    ...{ watched: firstWatched(receipt)?.sessionId, failedResumes: 0, needsTreasury: false },
+    slips: null,
+    slipsError: null,
+    choice: null,
+    result: null,
+    watched: firstWatched(receipt)?.sessionId,
+    failedResumes: 0,
+    needsTreasury: false,
   });
   const { change } = screen;
   const forgetChoice = () => change({ choice: null });
@@ -227,9 +232,12 @@ export function openReconciliation(receipt: OfflinePayment, onDone: () => void) 
         turn.startLimit();
 
         const attempt: NewAttempt = {
-          ...{ sessionId: newReconciliationSessionId(receiptId), slipId: slip.id, slipNumber: slip.number || slip.id },
+          sessionId: newReconciliationSessionId(receiptId),
+          slipId: slip.id,
+          slipNumber: slip.number || slip.id,
           ...(settlement ? { ...amountsOf(settlement), isRounding: true } : { nuAmount: paid.nu, embAmount: paid.emb }),
-          ...{ reconciledAt: nowIso(), treasuryId },
+          reconciledAt: nowIso(),
+          treasuryId,
         };
         const started = startReconciliation(receiptId, attempt, { solde: settlement !== null });
         if (!started.ok) return refuseStart(started);
@@ -307,5 +315,8 @@ export const overpaidAlert = (receipt: OfflinePayment): string | undefined =>
   tropPercuEncaissement(receipt) > 0 ? sayOverpaid(tropPercuEncaissement(receipt)) : undefined;
 
 const amountsOf = ({ nuAmount, embAmount, roundNu, roundEmb }: NonNullable<ReconciliationForm['settlement']>) => ({
-  ...{ nuAmount, embAmount, roundNu, roundEmb },
+  nuAmount,
+  embAmount,
+  roundNu,
+  roundEmb,
 });

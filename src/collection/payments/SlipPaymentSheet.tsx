@@ -87,7 +87,12 @@ function Payment({
   const balances = dueAfterSend(slip, kind, { product: productBalance, packaging: packagingBalance });
   const slipNumber = slip.number || slip.id;
   const form = paymentForm({
-    ...{ isRefund, slipNumber, balances, treasury, terms, recorded: state.recorded },
+    isRefund,
+    slipNumber,
+    balances,
+    treasury,
+    terms,
+    recorded: state.recorded,
     typed: eachPart((part) => amounts[part] || 0),
     inDoubt: doubt !== null,
     busy: guard.busy,

@@ -49,7 +49,11 @@ export function paymentForm(state: PaymentFormState): PaymentForm {
   const withinDue = PAYMENT_PARTS.every((part) => paid[part] <= max[part] + 1);
   const sendable = payable && total > 0 && treasury !== undefined && !isShort && (plan !== null || withinDue);
   return {
-    ...{ combined, total, plan, remainder, waiting },
+    combined,
+    total,
+    plan,
+    remainder,
+    waiting,
     fields: open.map((part) => amountField(part, state, figures)),
     amounts: Object.fromEntries(open.filter((part) => paid[part] > 0).map((part) => [part, paid[part]])),
     planLines: plan ? linesOf(plan, state, figures) : [],
