@@ -77,7 +77,8 @@ function signedTotal(document: SlipDocument): number {
 function archived(slip: SettlementSlip, now: Date) {
   const time = now.toISOString();
   return {
-    ...{ status: 'archived', ...customerOf(slip) },
+    status: 'archived',
+    ...customerOf(slip),
     ...historyWith(slip, {
       date: utcDay(now),
       changedAt: time,

@@ -131,5 +131,9 @@ function creditNoteOf(
 export const returnedLine = (quantity: number, unitPrice: number, line: DocumentLine): DocumentLine => ({
   vatRate: 0,
   ...line,
-  ...{ quantity, unitPrice, totalPrice: quantity * unitPrice, discount: 0, currency: 'MGA' },
+  quantity,
+  unitPrice,
+  totalPrice: quantity * unitPrice,
+  discount: 0,
+  currency: 'MGA',
 });
