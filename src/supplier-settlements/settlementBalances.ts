@@ -51,8 +51,15 @@ export function settlementTotals(documents: readonly SupplierDocument[]): Suppli
     invoiceProductTotal + invoiceTransportFeeTotal - feesOf(cancelled) - cnProductTotal - productPayments;
   const packagingBalance = invoicePackagingTotal - cnPackagingTotal - packagingPayments;
   return {
-    ...{ invoiceProductTotal, invoicePackagingTotal, invoiceTransportFeeTotal, cnProductTotal, cnPackagingTotal },
-    ...{ productPayments, packagingPayments, productBalance, packagingBalance },
+    invoiceProductTotal,
+    invoicePackagingTotal,
+    invoiceTransportFeeTotal,
+    cnProductTotal,
+    cnPackagingTotal,
+    productPayments,
+    packagingPayments,
+    productBalance,
+    packagingBalance,
     balance: productBalance + packagingBalance,
   };
 }
@@ -61,7 +68,7 @@ export function settlementTotals(documents: readonly SupplierDocument[]): Suppli
 export const soldeDocuments = (documents: readonly SupplierDocument[]): number =>
   roundToCent(
     sum(documents, (document) => {
-      const amount = toNumber(document.amount);
+      const amount = document.deletedAt ? 0 : toNumber(document.amount);
       if (document.type === 'invoice') return amount;
       return isCreditNote(document) || document.type === 'payment' ? -amount : 0;
     }),
@@ -69,5 +76,5 @@ export const soldeDocuments = (documents: readonly SupplierDocument[]): number =
 
 const feesOf = (invoices: readonly SupplierDocument[]) => sum(invoices, ({ transportFee }) => transportFee);
 
-const sum = <T>(list: readonly T[], valueOf: (element: T) => unknown): number =>
-  list.reduce((total, element) => total + toNumber(valueOf(element)), 0);
+const sum = <T>(list: readonly T[], amountOf: (element: T) => unknown): number =>
+  list.reduce((total, element) => total + toNumber(amountOf(element)), 0);
