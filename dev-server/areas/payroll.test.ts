@@ -37,7 +37,7 @@ test('what the office undoes brings its money back, once', () => {
   }
   const balances = business.records('treasuries').map(({ id, balance }) => [id, balance]);
   expect(balances).toContainEqual(['T1', 123_000]);
-  expect(balances).toContainEqual(['T11', 2_000_000]);
+  expect(balances).toContainEqual(['T12', 2_000_000]);
   expect(business.collection('absences').get('AB-104')).toMatchObject({ deductedFromPaymentId: null });
   expect(contradictions(business)).toEqual([]);
 });

@@ -4,7 +4,7 @@ import type { Calendar } from './calendar';
 import { cashBox } from './treasuries';
 
 /** Payroll has an account of its own, so that it moves no balance that another page is there to show. */
-const ACCOUNT = 'T11';
+const ACCOUNT = 'T12';
 const OPENED_WITH = 2_000_000;
 
 /** The payslips of E1: last month's, paid by a phone, and the one before it, from the office. */
