@@ -1,5 +1,5 @@
 import { sameAmount } from '../kit/cents';
-import { formatAriaryCentimes as amount, roundTo } from '../kit/formats';
+import { formatAriaryCentimes as money, roundTo } from '../kit/formats';
 import { vibrate } from '../kit/gestures';
 import { type CompanySettings, readCompany, readHealth, type ServerHealth } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
@@ -46,7 +46,7 @@ export async function solderPetitReste(
       emballage: balance.packagingBalance,
     }),
     detail: 'Sans paiement et sans mouvement de caisse : l’écart est un ajustement d’arrondi, tracé au journal.',
-    confirmLabel: `Solder ${amount(total)}`,
+    confirmLabel: `Solder ${money(total)}`,
     cancelLabel: 'Annuler',
   });
   if (!confirmed) return undefined;
@@ -65,7 +65,7 @@ export async function solderPetitReste(
       texte:
         answer?.idempotent === true
           ? `Le petit reste du bordereau ${number} était déjà soldé : rien n’a été ajouté.`
-          : `Bordereau ${number} : petit reste de ${amount(total)} soldé en perte d’arrondi (sans paiement, tracé au journal).`,
+          : `Bordereau ${number} : petit reste de ${money(total)} soldé en perte d’arrondi (sans paiement, tracé au journal).`,
     };
   } catch (error) {
     vibrate(80);
@@ -113,7 +113,7 @@ export function remainderRefusal(
   }
   const threshold = seuilArrondi(setting);
   if (totalBalance < SEUIL_PETIT_SOLDE || totalBalance >= threshold) {
-    return `Le reste de ${amount(totalBalance)} n’est pas un petit reste : sans paiement, seul un reste de ${amount(SEUIL_PETIT_SOLDE)} à moins de ${amount(threshold)} se solde.`;
+    return `Le reste de ${money(totalBalance)} n’est pas un petit reste : sans paiement, seul un reste de ${money(SEUIL_PETIT_SOLDE)} à moins de ${money(threshold)} se solde.`;
   }
   return undefined;
 }
@@ -124,10 +124,10 @@ export function msgSolderPetitReste(
   { produit, emballage }: { produit: number; emballage: number },
 ): string {
   if (sameAmount(emballage, 0)) {
-    return `Le reste de ${amount(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${amount(produit)}).`;
+    return `Le reste de ${money(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${money(produit)}).`;
   }
   if (sameAmount(produit, 0)) {
-    return `Le reste de ${amount(total)} du bordereau ${number} sera soldé en perte d’arrondi (Emballage ${amount(emballage)}).`;
+    return `Le reste de ${money(total)} du bordereau ${number} sera soldé en perte d’arrondi (Emballage ${money(emballage)}).`;
   }
-  return `Le reste de ${amount(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${amount(produit)} ; Emballage ${amount(emballage)}).`;
+  return `Le reste de ${money(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${money(produit)} ; Emballage ${money(emballage)}).`;
 }

@@ -136,11 +136,14 @@ function msgUncertain(failure: unknown): string {
 }
 
 export const alreadyCreated = ({ id, numero }: Pick<ConversionResult, 'id' | 'numero'>): ConversionResult => ({
-  ...{ etat: 'dejaCree', id, numero },
+  etat: 'dejaCree',
+  id,
+  numero,
   avis: numero ? `BL déjà créé : ${numero}` : 'BL déjà créé pour ce bon de commande',
   detail:
     "Ce bon de commande est déjà livré : aucun second BL n'a été créé et le stock n'a pas été sorti une seconde fois.",
-  ...{ emballagesAjoutes: null, modifie: null },
+  emballagesAjoutes: null,
+  modifie: null,
 });
 
 async function created(
@@ -152,7 +155,9 @@ async function created(
   const numero = textOrNull(answer?.deliveryNoteNumber)?.trim() || null;
   const count = Math.max(0, Math.floor(toNumber(answer?.packagingInjectedCount)));
   return {
-    ...{ etat: 'cree', id, numero },
+    etat: 'cree',
+    id,
+    numero,
     avis: numero ? `${numero} créé` : 'BL créé',
     detail: `Le bon de commande ${order} est livré : le stock a été sorti.`,
     emballagesAjoutes: count > 0 ? msgAdded(count, numero ?? '', await addedLines(id, [...lignes, ...consigne])) : null,

@@ -80,7 +80,12 @@ export async function ouvrirTransformation(options: OpeningOptions): Promise<Ope
   const source = entrepotParDefaut(entrepots);
   return {
     etat: 'pret',
-    ...{ bc, lignes, entrepots, stock, references, lecturePlafonds },
+    bc,
+    lignes,
+    entrepots,
+    stock,
+    references,
+    lecturePlafonds,
     entrepotsIllisibles: warehouses.ok ? null : warehouses.cause,
     entrepotsLignes: source ? Object.fromEntries(lignes.map(({ id }) => [id, String(source.id)])) : {},
   };

@@ -76,7 +76,8 @@ export function createGuard(onClose: () => unknown) {
   let underWay: Promise<unknown> = Promise.resolve();
 
   return {
-    ...{ state, subscribe },
+    state,
+    subscribe,
     open() {
       opening = {};
       if (!state().busy) {

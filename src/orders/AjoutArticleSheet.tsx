@@ -213,7 +213,9 @@ function usePackageChoice(packagings: readonly ProductPackaging[]) {
     const { packaging, isTouched, isLost } = choice;
     const current = isTouched ? trouverColis(packagings, packaging?.id) : colisParDefaut(packagings);
     setChoice({
-      ...{ packaging: current, isTouched, from: packagings },
+      packaging: current,
+      isTouched,
+      from: packagings,
       isLost: isLost || (isTouched && packaging !== null && !current),
     });
   }

@@ -55,7 +55,11 @@ export function ArticleSearchSheet({ entry, families, onClose }: ArticleSearchSh
         <Results
           // Each search begins at its first article.
           key={search}
-          {...{ search, families, pricing, stocks, cart }}
+          search={search}
+          families={families}
+          pricing={pricing}
+          stocks={stocks}
+          cart={cart}
           warehouseId={entry.warehouseId}
           disabled={!client}
           onChoose={setAdding}

@@ -70,8 +70,11 @@ export async function verifierBonEnAttente({
   const nouvelId = idAfter(id, storage);
   if (order.deletedAt) return { etat: 'supprime', id, nouvelId };
   return {
-    ...{ etat: 'enregistre', id, nouvelId },
-    ...{ numero: order.number || orderNumber(id), clientName: order.clientName ?? '' },
+    etat: 'enregistre',
+    id,
+    nouvelId,
+    numero: order.number || orderNumber(id),
+    clientName: order.clientName ?? '',
   };
 }
 

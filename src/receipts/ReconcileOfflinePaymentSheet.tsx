@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useGuardedSend } from '../journal/useGuardedSend';
 import { Button } from '../kit/Button';
-import { formatAriaryCentimes as amount, formatDate } from '../kit/formats';
+import { formatDate, formatAriaryCentimes as money } from '../kit/formats';
 import { vibrate } from '../kit/gestures';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
@@ -115,7 +115,11 @@ function Reconciliation({ record, onClose, onDone }: SheetProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a slip from far down the list is shown from its top
   useLayoutEffect(() => void body.current?.scrollTo(0, 0), [choice?.slip.id]);
   const sheet = {
-    ...{ open: true, title: "Rapprocher l'encaissement", initialHeightPct: 90, alerteEntiere: true, scrollRef: body },
+    open: true,
+    title: "Rapprocher l'encaissement",
+    initialHeightPct: 90,
+    alerteEntiere: true,
+    scrollRef: body,
     onClose: guard.close,
   };
   const subject = <Subject record={record} online={online} />;
@@ -237,7 +241,7 @@ function Subject({ record, online }: { record: OfflinePayment; online: boolean }
       <div className="subject">
         <p className="subject__name clamp-2">{record.clientName ? <Name>{record.clientName}</Name> : 'Sans client'}</p>
         <p className="subject__line">
-          {`Encaissé le ${formatDate(record.collectedAt)} · Reliquat :`} <Num>{amount(resteARapprocher(record))}</Num>
+          {`Encaissé le ${formatDate(record.collectedAt)} · Reliquat :`} <Num>{money(resteARapprocher(record))}</Num>
         </p>
       </div>
       {!online && (

@@ -1,7 +1,7 @@
 import { SmallButton } from '../kit/Button';
 import { AmountInput } from '../kit/fields/AmountInput';
 import { formatMontant } from '../kit/fields/amount';
-import { formatAriaryCentimes as amount, formatDateCourte } from '../kit/formats';
+import { formatDateCourte, formatAriaryCentimes as money } from '../kit/formats';
 import { Note } from '../kit/Note';
 import { Num } from '../kit/Num';
 import { MSG_LECTURE_REGLAGE, type PartAmounts } from '../slips/restesArrondi';
@@ -27,10 +27,10 @@ export function ReconciliationAmounts({ slip, form, typed, onEnter, onChange }: 
         title={`Bordereau ${slip.number || slip.id} · ${formatDateCourte(slip.date)}`}
         text={
           <>
-            Solde NU <Num>{amount(due.nu)}</Num>
+            Solde NU <Num>{money(due.nu)}</Num>
             {' · '}
             <span>
-              Solde Emb <Num>{amount(due.emb)}</Num>
+              Solde Emb <Num>{money(due.emb)}</Num>
             </span>
           </>
         }
@@ -69,7 +69,7 @@ const Limited = ({ name, max }: { name: string; max: number }) => (
   <>
     {name}
     <span className="keep-case">
-      <Num>{amount(max)}</Num>
+      <Num>{money(max)}</Num>
     </span>
   </>
 );
@@ -81,13 +81,13 @@ function Outcome({ form: { total, rest, waiting, refusal, restNote } }: { form: 
         <div>
           <dt>Total à rapprocher</dt>
           <dd>
-            <Num>{amount(total)}</Num>
+            <Num>{money(total)}</Num>
           </dd>
         </div>
         <div className={rest > 0 ? 'is-warning' : undefined}>
           <dt>Reliquat après rapprochement</dt>
           <dd>
-            <Num>{amount(rest)}</Num>
+            <Num>{money(rest)}</Num>
           </dd>
         </div>
       </dl>
@@ -111,7 +111,7 @@ function RoundedSettlement({ settlement, remainder }: { settlement: Settlement; 
             <div>
               <dt>Total réglé (caisse)</dt>
               <dd>
-                <Num>{amount(remainder)}</Num>
+                <Num>{money(remainder)}</Num>
               </dd>
             </div>
             <div>

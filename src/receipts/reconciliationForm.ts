@@ -1,5 +1,5 @@
 import { exceeds, roundToCent, toNumber } from '../kit/cents';
-import { formatAriaryCentimes as amount, formatNombre } from '../kit/formats';
+import { formatNombre, formatAriaryCentimes as money } from '../kit/formats';
 import type { CompanySettings, ServerHealth } from '../kit/reads/reads';
 import {
   deviseSansDecimales,
@@ -103,7 +103,14 @@ export function reconciliationForm(state: ReconciliationFormState): Reconciliati
   const withinLimits = !exceeds(paid.nu, max.nu) && !exceeds(paid.emb, max.emb) && !exceeds(total, remainder);
   const sendable = settles || (total > 0 && withinLimits && !refusal && !waiting);
   return {
-    ...{ remainder, due, max, paid, total, rest, waiting, refusal },
+    remainder,
+    due,
+    max,
+    paid,
+    total,
+    rest,
+    waiting,
+    refusal,
     settlement: settles ? settlementOf(state, figures) : null,
     restNote:
       rest > 0 && !settles && !refusal && !waiting
@@ -178,20 +185,18 @@ function workOut({ receipt, slip, typed, treasury, terms, online }: Reconciliati
   const isPaidRounded =
     setting.enabled && !wholeCurrency && !overpaid && rounded !== totalDue && Math.abs(remainder - rounded) < 0.5;
   return {
-    ...{
-      remainder,
-      due,
-      totalDue,
-      gap,
-      paid,
-      total,
-      rest,
-      overpaid,
-      wholeCurrency,
-      isRoundable,
-      isPaidRounded,
-      settles,
-    },
+    remainder,
+    due,
+    totalDue,
+    gap,
+    paid,
+    total,
+    rest,
+    overpaid,
+    wholeCurrency,
+    isRoundable,
+    isPaidRounded,
+    settles,
     max: { nu: Math.min(due.nu, remainder), emb: Math.min(due.emb, remainder) },
     refusal: mayRound && reading === 'ok' && accepted === true && !settles ? objection : undefined,
     waiting:
@@ -224,7 +229,8 @@ export function splitRemainder(remainder: number, due: PartAmounts): Split {
   const nuAmount = roundToCent(Math.min(remainder, due.nu) + excess);
   const embAmount = roundToCent(remainder - nuAmount);
   return {
-    ...{ nuAmount, embAmount },
+    nuAmount,
+    embAmount,
     roundNu: roundToCent(due.nu - nuAmount),
     roundEmb: roundToCent(due.emb - embAmount),
   };
@@ -248,12 +254,12 @@ function roundedToHundred(due: number, { downBelow, upFrom }: RoundingSetting): 
 /** A remainder below the threshold is left neither on the receipt nor on the slip. */
 function remainderObjection(total: number, rest: number, slipRest: number, threshold: number): string | undefined {
   if (total <= 0 || !exceeds(rest, 0)) return undefined;
-  const limit = amount(smallRemainderThreshold());
+  const limit = money(smallRemainderThreshold());
   if (ecartArrondissable(rest, threshold)) {
-    return `Il resterait ${amount(rest)} sur l’encaissement : un reste de moins de ${limit} n’est plus gardé. Rapprochez tout le montant, ou laissez au moins ${limit}.`;
+    return `Il resterait ${money(rest)} sur l’encaissement : un reste de moins de ${limit} n’est plus gardé. Rapprochez tout le montant, ou laissez au moins ${limit}.`;
   }
   if (exceeds(slipRest, 0) && ecartArrondissable(slipRest, threshold)) {
-    return `Il resterait ${amount(slipRest)} à payer sur ce bordereau : un reste de moins de ${limit} n’est plus laissé. Rapprochez tout le solde de ce poste.`;
+    return `Il resterait ${money(slipRest)} à payer sur ce bordereau : un reste de moins de ${limit} n’est plus laissé. Rapprochez tout le solde de ce poste.`;
   }
   return undefined;
 }
@@ -262,19 +268,23 @@ function remainderObjection(total: number, rest: number, slipRest: number, thres
 
 function settlementOf({ slip, hasOtherSlip }: ReconciliationFormState, figures: Figures): Settlement {
   const { due, totalDue, remainder, gap } = figures;
-  const size = amount(Math.abs(gap));
+  const size = money(Math.abs(gap));
   const number = slip.number || slip.id;
   const split = splitRemainder(remainder, due);
   const title = msgSeuilArrondi();
   if (gap > 0) {
     return {
-      ...{ ...split, title, rounding: { label: "Perte d'arrondi", value: `-${size}` } },
-      explanation: `Solde dû ${amount(totalDue)} → encaissé ${amount(remainder)}. Le bordereau ${number} et l’encaissement seront soldés (NU et Emballage à 0) : la caisse reçoit le cash encaissé, l’écart de ${size} est une perte d’arrondi, tracée, sans mouvement de caisse.`,
+      ...split,
+      title,
+      rounding: { label: "Perte d'arrondi", value: `-${size}` },
+      explanation: `Solde dû ${money(totalDue)} → encaissé ${money(remainder)}. Le bordereau ${number} et l’encaissement seront soldés (NU et Emballage à 0) : la caisse reçoit le cash encaissé, l’écart de ${size} est une perte d’arrondi, tracée, sans mouvement de caisse.`,
     };
   }
   return {
-    ...{ ...split, title, rounding: { label: "Gain d'arrondi", value: `+${size}` } },
-    explanation: `Solde dû ${amount(totalDue)} → encaissé ${amount(remainder)}. Le bordereau ${number} et l’encaissement seront soldés (NU et Emballage à 0) : la caisse reçoit le cash encaissé, l’écart de ${size} est un gain d’arrondi, tracé, sans mouvement de caisse.`,
+    ...split,
+    title,
+    rounding: { label: "Gain d'arrondi", value: `+${size}` },
+    explanation: `Solde dû ${money(totalDue)} → encaissé ${money(remainder)}. Le bordereau ${number} et l’encaissement seront soldés (NU et Emballage à 0) : la caisse reçoit le cash encaissé, l’écart de ${size} est un gain d’arrondi, tracé, sans mouvement de caisse.`,
     hint: hasOtherSlip
       ? `Ce client a un autre bordereau en cours : pour que l’excédent de ${size} serve à le payer au lieu d’être un gain d’arrondi, touchez « Changer de bordereau » et rapprochez d’abord cet autre bordereau.`
       : undefined,
@@ -285,7 +295,7 @@ function whyUnsettled({ treasury, terms }: ReconciliationFormState, figures: Fig
   const { gap, isRoundable, isPaidRounded, settles, wholeCurrency, overpaid } = figures;
   const isSmallGap = isRoundable || (isPaidRounded && treasury !== undefined);
   if (!isSmallGap || settles || terms.reading === 'attente') return undefined;
-  const size = amount(Math.abs(gap));
+  const size = money(Math.abs(gap));
   if (terms.reading === 'illisible') {
     return `Le réglage « Arrondi des règlements » n’a pas pu être lu : l’écart de ${size} n’est pas soldé tout seul. Rapprochement normal possible, ou fermez puis rouvrez la feuille avec une connexion stable.`;
   }
@@ -296,8 +306,8 @@ function whyUnsettled({ treasury, terms }: ReconciliationFormState, figures: Fig
   }
   if (overpaid) {
     return overpaid.part === 'nu'
-      ? `Ce bordereau porte un trop-perçu de ${amount(overpaid.amount)} sur le NU : l’écart n’est pas soldé tout seul (rapprochement normal).`
-      : `Ce bordereau porte un trop-perçu de ${amount(overpaid.amount)} sur l’Emballage : l’écart n’est pas soldé tout seul (rapprochement normal).`;
+      ? `Ce bordereau porte un trop-perçu de ${money(overpaid.amount)} sur le NU : l’écart n’est pas soldé tout seul (rapprochement normal).`
+      : `Ce bordereau porte un trop-perçu de ${money(overpaid.amount)} sur l’Emballage : l’écart n’est pas soldé tout seul (rapprochement normal).`;
   }
   return terms.accepted === false
     ? `Écart de ${size} : le poste serveur est d’une version d’avant la 2.0.33, qui refuse un tel arrondi. Mettez d’abord le poste serveur à jour ; en attendant, rapprochement normal (l’écart reste à solder).`
@@ -313,21 +323,21 @@ function withCents(gap: number, currency: string): string {
 
 function buttonLabel({ busy }: ReconciliationFormState, { settles, waiting, remainder, total }: Figures): string {
   if (busy) return 'Envoi…';
-  if (settles) return `Arrondir et solder ${amount(remainder)}`;
-  return waiting ? MSG_LECTURE_REGLAGE : `Rapprocher ${amount(total)}`;
+  if (settles) return `Arrondir et solder ${money(remainder)}`;
+  return waiting ? MSG_LECTURE_REGLAGE : `Rapprocher ${money(total)}`;
 }
 
 // ---------- An attempt that was interrupted ----------
 
 /** What is known of it, and what resuming it does. */
 export function resumeTexts({ nuAmount, embAmount, slipNumber, isRounding, roundNu, roundEmb }: ReconciliationAttempt) {
-  const text = `Un rapprochement de ${amount(nuAmount + embAmount)} vers le bordereau ${slipNumber} a été lancé mais jamais confirmé (NU ${amount(nuAmount)} · Emb ${amount(embAmount)}). La reprise vérifie d’abord au serveur : ce qui y est déjà est compté sans rien renvoyer ; seule une part manquante est envoyée, avec une caisse.`;
+  const text = `Un rapprochement de ${money(nuAmount + embAmount)} vers le bordereau ${slipNumber} a été lancé mais jamais confirmé (NU ${money(nuAmount)} · Emb ${money(embAmount)}). La reprise vérifie d’abord au serveur : ce qui y est déjà est compté sans rien renvoyer ; seule une part manquante est envoyée, avec une caisse.`;
   const rounding = isRounding ? roundToCent(toNumber(roundNu) + toNumber(roundEmb)) : 0;
   if (rounding === 0) return [text];
   return [
     text,
     rounding < 0
-      ? `Écart soldé tout seul par cette reprise : gain d’arrondi de ${amount(-rounding)} (tracé sur le bordereau, sans mouvement de caisse).`
-      : `Écart soldé tout seul par cette reprise : perte d’arrondi de ${amount(rounding)} (tracée sur le bordereau, sans mouvement de caisse).`,
+      ? `Écart soldé tout seul par cette reprise : gain d’arrondi de ${money(-rounding)} (tracé sur le bordereau, sans mouvement de caisse).`
+      : `Écart soldé tout seul par cette reprise : perte d’arrondi de ${money(rounding)} (tracée sur le bordereau, sans mouvement de caisse).`,
   ];
 }

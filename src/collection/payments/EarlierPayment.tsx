@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { SmallButton } from '../../kit/Button';
-import { formatAriaryCentimes as amount } from '../../kit/formats';
+import { formatAriaryCentimes as money } from '../../kit/formats';
 import { Note } from '../../kit/Note';
 import { PART_LABELS, PAYMENT_PARTS } from './paymentParts';
 import type { PaymentState } from './paymentSession';
@@ -50,7 +50,7 @@ export function EarlierPayment({ state: { doubt, recorded, news }, busy, onStart
           tone="success"
           icon="success"
           title="Déjà enregistré au serveur — ne sera pas renvoyé"
-          text={done.map((part) => `${PART_LABELS[part].full} : ${amount(recorded[part])}`).join(' · ')}
+          text={done.map((part) => `${PART_LABELS[part].full} : ${money(recorded[part])}`).join(' · ')}
         >
           {(!doubt || doubt.checking) && another}
         </Note>

@@ -103,8 +103,20 @@ export function workOut({ isRefund, balances, typed: entered, recorded, inDoubt,
   const gap = smallGap(total);
   const partGap = partPlan?.parPart ? partPlan.ecart : 0;
   return {
-    ...{ combined, open, max, payable, typed, paid, total, totalDue },
-    ...{ plan, gap, partGap, overpaid, currencyAllowed, seuil },
+    combined,
+    open,
+    max,
+    payable,
+    typed,
+    paid,
+    total,
+    totalDue,
+    plan,
+    gap,
+    partGap,
+    overpaid,
+    currencyAllowed,
+    seuil,
     /** Typed above what is due, and not recorded. */
     excess: roundTo(sumOf(typed) - total),
     excessMayRound: typedPlan !== null || (overpaid && !inDoubt && smallGap(sumOf(typed)) > 0),

@@ -4,7 +4,7 @@
  */
 import { lireEcriture, type MarqueEcriture, noterExtra } from '../../journal/marker';
 import { toNumber } from '../../kit/cents';
-import { formatAriaryCentimes as amount, roundTo } from '../../kit/formats';
+import { formatAriaryCentimes as money, roundTo } from '../../kit/formats';
 import { recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
 import { isMissing } from '../../link/errors';
@@ -61,11 +61,11 @@ export function dueAfterSend(slip: SettlementSlip, kind: PaymentKind, balances: 
 export function libelleEtapesRestantes(marker: MarqueEcriture): string {
   const { montants } = sentWith(marker);
   return marker.incertaine === ROUNDED
-    ? `Paiement et arrondi ${amount(sumOf(montants))}`
+    ? `Paiement et arrondi ${money(sumOf(montants))}`
     : inWords(marker.incertaine as PaymentPart, montants);
 }
 
-export const inWords = (part: PaymentPart, amounts: PartSums) => `${PART_LABELS[part].short} ${amount(amounts[part])}`;
+export const inWords = (part: PaymentPart, amounts: PartSums) => `${PART_LABELS[part].short} ${money(amounts[part])}`;
 
 export const allInWords = (amounts: PartSums) =>
   PAYMENT_PARTS.filter((part) => part in amounts).map((part) => inWords(part, amounts));

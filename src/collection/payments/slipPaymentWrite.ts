@@ -3,7 +3,7 @@ import { messageErreurEcriture } from '../../journal/delivery';
 import { lireEcriture, type MarqueEcriture, noterExtra } from '../../journal/marker';
 import { type ErreurEtapes, recordSteps, texteEtapesFaites } from '../../journal/recordSteps';
 import { sameAmount, toNumber } from '../../kit/cents';
-import { formatAriaryCentimes as amount, roundTo } from '../../kit/formats';
+import { formatAriaryCentimes as money, roundTo } from '../../kit/formats';
 import { apiRequest } from '../../link/apiRequest';
 import { platform } from '../../link/platform';
 import type { RoundingPlan } from '../../slips/restesArrondi';
@@ -116,7 +116,7 @@ function outcomeOfParts({ amounts }: PaymentOrder, held: PartSums, earlier: read
   const sent = entered.find((part) => !found.includes(part));
   const texts = found.map((part) =>
     differs(part)
-      ? `${inWords(part, held)} (vous aviez saisi ${amount(amounts[part])}, non ajouté)`
+      ? `${inWords(part, held)} (vous aviez saisi ${money(amounts[part])}, non ajouté)`
       : inWords(part, amounts),
   );
   return { outcome: 'found', text: sayAlreadyRecorded(texts, sent && inWords(sent, amounts)), collected };

@@ -45,7 +45,13 @@ export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onCl
     onClose();
   };
   return {
-    ...{ busy, alert, showAlert, isBlocked, earlier, message, end },
+    busy,
+    alert,
+    showAlert,
+    isBlocked,
+    earlier,
+    message,
+    end,
     send: (entry: ReturnEntry) =>
       send(
         async (press) => {
