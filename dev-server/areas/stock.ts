@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { toNumber } from '../../src/kit/cents';
-import type { DocumentLine } from '../../src/slips/slipRecord';
+import type { SlipLine } from '../../src/slips/slipRecord';
 import type { Office } from '../area';
 import { refuse } from '../refusal';
 import { calendarOf } from '../samples/calendar';
@@ -50,7 +50,7 @@ export interface StockMovement extends Row {
 type MovedBy = Partial<Pick<StockMovement, 'type' | 'documentType' | 'documentId' | 'userName' | 'description'>>;
 
 /** A line says when its pieces came back in another one already. */
-export type StockLine = DocumentLine & { skipStockAdjust?: boolean };
+export type StockLine = SlipLine & { skipStockAdjust?: boolean };
 
 export type ItemType = 'product' | 'bottle' | 'crate';
 

@@ -30,7 +30,7 @@ import { apiRequest } from '../../src/link/apiRequest';
 import { currentUser } from '../../src/link/session';
 import { verifierDansBordereau } from '../../src/slips/documentsOnSlip';
 import type { SettlementSlip } from '../../src/slips/slipRecord';
-import { createBreakageEntry, readBreakageSheet } from '../../src/stock/breakageEntry';
+import { createBreakageEntry, readBreakageFiche } from '../../src/stock/breakageEntry';
 import { createCountEntry } from '../../src/stock/countEntry';
 import { CASH_MOVEMENT, type CashEntryKind, recordEntry, TRANSFER } from '../../src/treasury/cashEntries';
 import { mouvementDeDocumentExiste } from '../../src/treasury/earlierEntries';
@@ -331,7 +331,7 @@ function payment(tell: Tell, tellOfEarlier: Tell, typed: () => Entry): Form {
 function breakage(tell: Tell, _: Tell, typed: () => Entry): Form {
   let isRead = false;
   const read = () =>
-    readBreakageSheet('FC12').then(
+    readBreakageFiche('FC12').then(
       ({ lines }) => {
         if (isRead) return;
         isRead = true;

@@ -9,7 +9,7 @@ import {
   inMergedSlip,
   texteDejaEnregistre,
 } from '../../slips/documentsOnSlip';
-import type { DocumentLine, SettlementSlip, SlipDocument } from '../../slips/slipRecord';
+import type { SettlementSlip, SlipDocument, SlipLine } from '../../slips/slipRecord';
 
 /** The credit note by which a customer's return stands on his slip: recorded at the most once. */
 
@@ -39,7 +39,7 @@ export interface ReturnEntry {
   libelle: string;
   /** The same for the same return. */
   signature: string;
-  lines: readonly DocumentLine[];
+  lines: readonly SlipLine[];
   /** Where most of it goes. */
   warehouseId: string | undefined;
 }
@@ -104,13 +104,13 @@ function creditNoteOf(
   kind: ReturnKind,
   slip: SettlementSlip,
   marker: MarqueEcriture,
-  entered: readonly DocumentLine[],
+  entered: readonly SlipLine[],
   warehouseId: string | undefined,
 ): SlipDocument {
   const [document] = slip.documents;
   if (!document) throw new Error('Aucun document trouvé sur le bordereau');
   if (entered.length === 0) throw new Error('Aucune quantité saisie');
-  const lines = entered.map((line, index): DocumentLine => ({ id: `L${marker.id}${index}`, ...line }));
+  const lines = entered.map((line, index): SlipLine => ({ id: `L${marker.id}${index}`, ...line }));
   return {
     id: creditNoteId(kind, marker),
     type: 'creditNote',
@@ -128,7 +128,7 @@ function creditNoteOf(
 }
 
 /** One line of a credit note; `unitPrice` is before tax. */
-export const returnedLine = (quantity: number, unitPrice: number, line: DocumentLine): DocumentLine => ({
+export const returnedLine = (quantity: number, unitPrice: number, line: SlipLine): SlipLine => ({
   vatRate: 0,
   ...line,
   quantity,

@@ -9,75 +9,75 @@ import { PullToRefresh } from '../kit/PullToRefresh';
 import { recordPath } from '../kit/reads/reads';
 import { useRead } from '../kit/reads/useRead';
 import { useWarehouse } from '../kit/warehouses';
-import type { NewSheetProps } from './NewSheetForm';
+import type { NewFicheProps } from './NewFicheForm';
 import { ReadFailure } from './ReadFailure';
 
-interface SheetsPageProps<Sheet extends { id: string }> {
+interface FichesPageProps<Fiche extends { id: string }> {
   title: string;
-  /** Of the sheets' own pages. */
+  /** Of the fiches' own pages. */
   path: 'inventaire' | 'casse';
-  read: (warehouseId: string) => Promise<Sheet[]>;
+  read: (warehouseId: string) => Promise<Fiche[]>;
   /** Above the list, and under it. */
   head?: ReactNode;
   foot?: ReactNode;
   empty: EmptyStateProps;
-  card: ComponentType<SheetCardProps<Sheet>>;
-  /** The button that opens the form for a new sheet. */
+  card: ComponentType<FicheCardProps<Fiche>>;
+  /** The button that opens the form for a new fiche. */
   add: string;
   canAdd?: boolean;
-  newSheet: ComponentType<NewSheetProps<Sheet>>;
+  newFiche: ComponentType<NewFicheProps<Fiche>>;
 }
 
-export interface SheetCardProps<Sheet> {
-  sheet: Sheet;
+export interface FicheCardProps<Fiche> {
+  fiche: Fiche;
   onOpen: () => void;
 }
 
-/** The inventory or breakage sheets of the active warehouse. */
-export function SheetsPage<Sheet extends { id: string }>(props: SheetsPageProps<Sheet>) {
-  const { title, path, read, head, foot, empty, card: Card, add, canAdd = true, newSheet: NewSheet } = props;
+/** The inventory or breakage fiches of the active warehouse. */
+export function FichesPage<Fiche extends { id: string }>(props: FichesPageProps<Fiche>) {
+  const { title, path, read, head, foot, empty, card: Card, add, canAdd = true, newFiche: NewFiche } = props;
   const { warehouseId, currentWarehouseName } = useWarehouse();
-  const sheets = useRead({ of: warehouseId ?? '', read: () => read(warehouseId!) });
+  const fiches = useRead({ of: warehouseId ?? '', read: () => read(warehouseId!) });
   const [creates, setCreates] = useState(false);
   const go = useGo();
-  const open = ({ id }: Sheet) => go(recordPath(path, id));
+  const open = ({ id }: Fiche) => go(recordPath(path, id));
   return (
     <main className="page">
       <PageHeader title={title} subtitle={<Name>{currentWarehouseName}</Name>} />
       {head}
       <PullToRefresh
-        onRefresh={sheets.refresh}
-        className={sheets.error !== null || sheets.data?.length === 0 ? 'scroll--centre' : 'list'}
+        onRefresh={fiches.refresh}
+        className={fiches.error !== null || fiches.data?.length === 0 ? 'scroll--centre' : 'list'}
       >
-        {sheets.error !== null ? (
-          <ReadFailure read={sheets} />
-        ) : sheets.data === undefined ? (
+        {fiches.error !== null ? (
+          <ReadFailure read={fiches} />
+        ) : fiches.data === undefined ? (
           warehouseId && <ListSkeleton />
-        ) : sheets.data.length === 0 ? (
+        ) : fiches.data.length === 0 ? (
           <EmptyState {...empty} />
         ) : (
-          sheets.data.map((sheet) => <Card key={sheet.id} sheet={sheet} onOpen={() => open(sheet)} />)
+          fiches.data.map((fiche) => <Card key={fiche.id} fiche={fiche} onOpen={() => open(fiche)} />)
         )}
         {foot}
       </PullToRefresh>
-      {sheets.error === null && (
+      {fiches.error === null && (
         <div className="page-foot">
-          <Button look="main" disabled={!sheets.data || !canAdd} onClick={() => setCreates(true)}>
+          <Button look="main" disabled={!fiches.data || !canAdd} onClick={() => setCreates(true)}>
             {add}
           </Button>
         </div>
       )}
       {warehouseId && (
-        <NewSheet
+        <NewFiche
           open={creates}
           warehouseId={warehouseId}
           warehouseName={currentWarehouseName}
           onClose={() => setCreates(false)}
           list={() => read(warehouseId)}
-          relire={sheets.refresh}
-          onCree={(sheet) => {
+          relire={fiches.refresh}
+          onCree={(fiche) => {
             setCreates(false);
-            open(sheet);
+            open(fiche);
           }}
         />
       )}

@@ -8,32 +8,32 @@ import { BottomSheet } from '../kit/sheets/BottomSheet';
 import type { ConfirmOptions } from '../kit/sheets/ConfirmProvider';
 import { useConfirm } from '../kit/sheets/ConfirmProvider';
 import { useLatest } from '../kit/useLatest';
-import { createSheetOnce, type NewSheet } from './createSheetOnce';
+import { createFicheOnce, type NewFiche } from './createFicheOnce';
 
-export interface NewSheetProps<Sheet> {
+export interface NewFicheProps<Fiche> {
   open: boolean;
   warehouseId: string;
   warehouseName: string;
   onClose: () => void;
-  onCree: (sheet: Sheet) => void;
-  /** Reads the sheets that there are. */
-  list: () => Promise<readonly Sheet[]>;
-  /** A creation that was told as failed may have made its sheet: the list is read again before another one is made. */
+  onCree: (fiche: Fiche) => void;
+  /** Reads the fiches that there are. */
+  list: () => Promise<readonly Fiche[]>;
+  /** A creation that was told as failed may have made its fiche: the list is read again before another one is made. */
   relire: () => unknown;
 }
 
-interface NewSheetFormProps<Scope extends string, Sheet> extends Omit<NewSheetProps<Sheet>, 'warehouseName'> {
+interface NewFicheFormProps<Scope extends string, Fiche> extends Omit<NewFicheProps<Fiche>, 'warehouseName'> {
   title: string;
   heightPct: number;
   question: string;
   /** The first one is chosen to begin with. */
   scopes: readonly { value: Scope; label: string }[];
   confirmation: (scope: Scope) => ConfirmOptions;
-  create: (draft: { warehouseId: string; scope: Scope; notes?: string }) => Promise<{ fiche?: Sheet } | null>;
+  create: (draft: { warehouseId: string; scope: Scope; notes?: string }) => Promise<{ fiche?: Fiche } | null>;
 }
 
 /** It lives as long as the list behind it: what was chosen, and why a creation failed, is still there when it opens again. */
-export function NewSheetForm<Scope extends string, Sheet extends NewSheet>({
+export function NewFicheForm<Scope extends string, Fiche extends NewFiche>({
   open,
   warehouseId,
   onClose,
@@ -46,13 +46,13 @@ export function NewSheetForm<Scope extends string, Sheet extends NewSheet>({
   scopes,
   confirmation,
   create,
-}: NewSheetFormProps<Scope, Sheet>) {
+}: NewFicheFormProps<Scope, Fiche>) {
   const [scope, setScope] = useState(scopes[0]!.value);
   const [notes, setNotes] = useState('');
   const confirm = useConfirm();
   const calls = useLatest({ create, list });
   const [once] = useState(() =>
-    createSheetOnce<Parameters<typeof create>[0], Sheet>({
+    createFicheOnce<Parameters<typeof create>[0], Fiche>({
       create: (draft) => calls.current.create(draft),
       list: () => calls.current.list(),
     }),
@@ -68,11 +68,11 @@ export function NewSheetForm<Scope extends string, Sheet extends NewSheet>({
     if (!(await confirm({ ...confirmation(scope), confirmLabel: 'Créer la fiche' }))) return;
     guard.send(
       async () => {
-        const sheet = await once.create({ warehouseId, scope, notes: notes.trim() || undefined });
+        const fiche = await once.create({ warehouseId, scope, notes: notes.trim() || undefined });
         setNotes('');
-        onCree(sheet);
+        onCree(fiche);
       },
-      // Freed before the answer, the button would make a second sheet.
+      // Freed before the answer, the button would make a second fiche.
       { timeoutMs: null, failureText: texteErreurLecture },
     );
   };
