@@ -9,6 +9,7 @@ import { deliveryNotes } from './areas/deliveryNotes';
 import { locks } from './areas/locks';
 import { offlineRemainders } from './areas/offlineRemainders';
 import { orders } from './areas/orders';
+import { payroll } from './areas/payroll';
 import { presence } from './areas/presence';
 import { products } from './areas/products';
 import { purchasing } from './areas/purchasing';
@@ -45,6 +46,7 @@ export const areas = {
   credit,
   treasury,
   transfers,
+  payroll,
   offlineRemainders,
   purchasing,
   supplierSettlements,

@@ -73,6 +73,9 @@ const BUTTONS: Record<string, Record<string, [lever: string, ...values: unknown[
     'Close an inventory sheet': ['areas.counts.close', '?Sheet: FI41'],
     'Add a breakage line': ['areas.breakage.addAtOffice', '?Sheet: FC12', '?Kind: product', '?Article: P1', '?Units'],
     'Validate a breakage sheet': ['areas.breakage.validate', '?Sheet: FC12'],
+    'Pay an employee’s month': ['areas.payroll.payAtOffice', '?Employee: E1', '?Month: 2027-01'],
+    'Cancel a salary advance': ['areas.payroll.cancelAdvance', '?Advance'],
+    'Delete a payslip': ['areas.payroll.deletePayslip', '?Payslip'],
     'Overdue invoices': ['areas.dashboard.setOverdueInvoices', '?How many'],
   },
 };
