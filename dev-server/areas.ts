@@ -11,6 +11,7 @@ import { offlineRemainders } from './areas/offlineRemainders';
 import { orders } from './areas/orders';
 import { presence } from './areas/presence';
 import { products } from './areas/products';
+import { purchasing } from './areas/purchasing';
 import { references } from './areas/references';
 import { slipPayments } from './areas/slipPayments';
 import { slipReturns } from './areas/slipReturns';
@@ -18,12 +19,13 @@ import { slipRoundings } from './areas/slipRoundings';
 import { slips } from './areas/slips';
 import { stock } from './areas/stock';
 import { stockTransfers } from './areas/stockTransfers';
+import { supplierSettlements } from './areas/supplierSettlements';
 import { transfers } from './areas/transfers';
 import { treasury } from './areas/treasury';
 
 /**
  * Every business area, by the name of its controls (`business.areas.<name>`), in the order in which they start: the
- * treasuries find the payments of the slips.
+ * treasuries find the payments of the slips, and the purchases the treasuries.
  */
 export const areas = {
   company,
@@ -44,6 +46,8 @@ export const areas = {
   treasury,
   transfers,
   offlineRemainders,
+  purchasing,
+  supplierSettlements,
   dashboard,
   locks,
   references,

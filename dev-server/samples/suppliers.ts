@@ -5,10 +5,41 @@ import type { Supplier } from '../../src/purchasing/supplierRecord';
 const LONG_AGO = '2024-05-02T08:00:00.000Z';
 
 export const SUPPLIERS: readonly Supplier[] = [
-  { id: 'SUP1', name: 'Brasserie Lalandrano' },
-  { id: 'SUP2', name: 'Établissements Rakotomalala & Frères, importation de boissons' },
-  { id: 'SUP3', name: 'Eaux Ranovelona' },
-  { id: 'SUP4', name: 'Comptoir Vatomandry', deletedAt: LONG_AGO },
+  {
+    id: 'SUP1',
+    name: 'Brasserie Lalandrano',
+    email: 'ventes@lalandrano.example',
+    phone: '034 00 111 01',
+    address: 'Zone industrielle Forello, Tanjombato',
+    nif: '4000112233',
+    stat: '11031 11 2008 0 00117',
+    rcs: '2008 B 00112',
+    paymentTerms: 45,
+  },
+  {
+    id: 'SUP2',
+    name: 'Établissements Rakotomalala & Frères, importation de boissons',
+    email: 'commandes@rakotomalala-freres.example',
+    phone: '032 00 222 02',
+    address: 'Lot IVG 112 bis, boulevard Ratsimandrava\nToamasina',
+  },
+  // Nothing but old links to products refers to them.
+  {
+    id: 'SUP3',
+    name: 'Eaux Ranovelona',
+    email: 'contact@ranovelona.example',
+    phone: '033 00 333 03',
+    address: 'Route d’Ambohimanga',
+    paymentTerms: 15,
+  },
+  {
+    id: 'SUP4',
+    name: 'Comptoir Vatomandry',
+    email: 'comptoir@vatomandry.example',
+    phone: '034 00 444 04',
+    address: 'Vatomandry',
+    deletedAt: LONG_AGO,
+  },
 ];
 
 export const PRODUCT_SUPPLIERS: readonly ProductSupplier[] = [
