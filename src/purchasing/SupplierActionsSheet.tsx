@@ -24,28 +24,30 @@ export function SupplierActionsSheet({ supplier, isBusy, onClose, ...commands }:
       title={supplier.name ? <Name>{supplier.name}</Name> : 'Actions'}
       initialHeightPct={48}
     >
-      {can('suppliers:edit') && (
-        <>
-          <ActionSheetItem icon="edit" label="Modifier le fournisseur" onClick={commands.onEdit} />
+      <div>
+        {can('suppliers:edit') && (
+          <>
+            <ActionSheetItem icon="edit" label="Modifier le fournisseur" onClick={commands.onEdit} />
+            <ActionSheetItem
+              icon="archive"
+              label="Archiver le fournisseur"
+              sub="Caché des listes actives"
+              disabled={isBusy}
+              onClick={commands.onArchive}
+            />
+          </>
+        )}
+        {can('suppliers:delete') && (
           <ActionSheetItem
-            icon="archive"
-            label="Archiver le fournisseur"
-            sub="Caché des listes actives"
+            icon="delete"
+            danger
+            label="Supprimer définitivement"
+            sub="Vérifie d'abord les données liées"
             disabled={isBusy}
-            onClick={commands.onArchive}
+            onClick={commands.onDelete}
           />
-        </>
-      )}
-      {can('suppliers:delete') && (
-        <ActionSheetItem
-          icon="delete"
-          danger
-          label="Supprimer définitivement"
-          sub="Vérifie d'abord les données liées"
-          disabled={isBusy}
-          onClick={commands.onDelete}
-        />
-      )}
+        )}
+      </div>
     </BottomSheet>
   );
 }

@@ -88,11 +88,9 @@ function Entries({ supplier, reading, ...sheet }: EntriesProps) {
         <Field label="Adresse" required lines={2} placeholder="Adresse complète" {...field('address')} />
       </FormSection>
       <FormSection title="Informations légales">
-        <div className="pair">
-          <Field label="NIF" kind="code" placeholder="NIF" {...field('nif')} />
-          <Field label="STAT" kind="code" placeholder="STAT" {...field('stat')} />
-          <Field label="RCS" kind="code" placeholder="RCS" {...field('rcs')} />
-        </div>
+        <Field label="NIF" kind="code" placeholder="NIF" {...field('nif')} />
+        <Field label="STAT" kind="code" placeholder="STAT" {...field('stat')} />
+        <Field label="RCS" kind="code" placeholder="RCS" {...field('rcs')} />
       </FormSection>
     </FormSheet>
   );
