@@ -9,8 +9,10 @@ import { deliveryNotes } from './areas/deliveryNotes';
 import { locks } from './areas/locks';
 import { offlineRemainders } from './areas/offlineRemainders';
 import { orders } from './areas/orders';
+import { payroll } from './areas/payroll';
 import { presence } from './areas/presence';
 import { products } from './areas/products';
+import { purchaseOrders } from './areas/purchaseOrders';
 import { purchasing } from './areas/purchasing';
 import { references } from './areas/references';
 import { slipPayments } from './areas/slipPayments';
@@ -45,8 +47,10 @@ export const areas = {
   credit,
   treasury,
   transfers,
+  payroll,
   offlineRemainders,
   purchasing,
+  purchaseOrders,
   supplierSettlements,
   dashboard,
   locks,

@@ -61,6 +61,7 @@ test('each sample slip and treasury has the balances that it is there to show', 
     ['T8', 900_000],
     ['T9', 0],
     ['T10', 112_450_000],
+    ['T12', 1_647_097],
     ['T11', 0],
   ]);
 });

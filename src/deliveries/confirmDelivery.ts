@@ -1,6 +1,6 @@
 import { toNumber } from '../kit/cents';
 import type { ErreurApi } from '../link/errors';
-import type { DocumentLine, Order } from '../orders/orderRecord';
+import { type DocumentLine, type Order, packagingOf } from '../orders/orderRecord';
 import { CONVERT, empreinteLignes, lecturesConversion, textOrNull } from './alreadyCreated';
 import { MSG_ENTREPOT, MSG_HORS_RESEAU, MSG_NO_ARTICLE } from './confirmState';
 import { fusionnerPlafondsServeur } from './conversionCeilings';
@@ -8,7 +8,7 @@ import { classerErreurConversion } from './conversionFailures';
 import type { ConversionLine, LineWarehouses } from './conversionLines';
 import { type CeilingsReader, lireStockLignes } from './conversionReads';
 import { avecDelai, lireDocument, MSG_ANSWER_LOST, texteErreur } from './conversionRequests';
-import { type DeliveryNote, packagingOf } from './deliveryRecord';
+import type { DeliveryNote } from './deliveryRecord';
 import {
   controlesAvantEnvoi,
   type FreshReads,
