@@ -12,6 +12,7 @@ import { orders } from './areas/orders';
 import { payroll } from './areas/payroll';
 import { presence } from './areas/presence';
 import { products } from './areas/products';
+import { purchaseOrders } from './areas/purchaseOrders';
 import { purchasing } from './areas/purchasing';
 import { references } from './areas/references';
 import { slipPayments } from './areas/slipPayments';
@@ -49,6 +50,7 @@ export const areas = {
   payroll,
   offlineRemainders,
   purchasing,
+  purchaseOrders,
   supplierSettlements,
   dashboard,
   locks,

@@ -27,6 +27,8 @@ export interface WarehouseStock extends Row {
   itemType: ItemType;
   itemId: string;
   quantity: number;
+  minStock?: number;
+  maxStock?: number;
 }
 
 /** One change of a quantity. */

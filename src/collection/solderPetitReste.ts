@@ -4,13 +4,8 @@ import { vibrate } from '../kit/gestures';
 import { type CompanySettings, readCompany, readHealth, type ServerHealth } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
-import {
-  lireReglageArrondi,
-  MSG_LECTURE_REGLAGE,
-  reglageArrondiEffectif,
-  serveurArrondiParPart,
-  seuilArrondi,
-} from '../slips/restesArrondi';
+import { MSG_LECTURE_REGLAGE, seuilArrondi } from '../slips/restesArrondi';
+import { roundingTerms } from '../slips/roundingTerms';
 import { type RoundedBreakdown, SEUIL_PETIT_SOLDE, type SettlementSlip } from '../slips/slipRecord';
 import { messageErreurChargement } from '../slips/slipsStore';
 import { noteRecorded } from './recordedSinceRead';
@@ -91,21 +86,20 @@ export function remainderRefusal(
   { totalBalance, productBalance, packagingBalance }: RoundedBreakdown,
   { company, health, mayPay }: Conditions,
 ): string | undefined {
-  if (!company) {
+  const { reading, setting, settlesOnePart } = roundingTerms(company, health);
+  if (reading === 'illisible') {
     return 'Le réglage « Arrondi des règlements » n’a pas pu être lu : le petit reste n’est pas soldé. Réessayez avec une connexion stable.';
   }
-  const setting = reglageArrondiEffectif(lireReglageArrondi(company), health);
   if (!setting.enabled) {
     return 'L’« Arrondi des règlements » n’est pas activé (Paramètres › Préférences) : le petit reste ne peut pas être soldé.';
   }
   if (!mayPay) {
     return 'Solder le petit reste demande l’autorisation « Enregistrer un paiement NU (marchandise) » (Bordereaux).';
   }
-  const able = serveurArrondiParPart(health);
-  if (able === false) {
+  if (settlesOnePart === false) {
     return 'Le poste serveur est d’une version d’avant la 2.0.36, qui ne sait pas solder un petit reste. Mettez d’abord le poste serveur à jour.';
   }
-  if (able === null) {
+  if (settlesOnePart === null) {
     return 'La version du poste serveur n’a pas pu être lue : le petit reste n’est pas soldé. Réessayez avec une connexion stable.';
   }
   if (roundTo(productBalance) < 0 || roundTo(packagingBalance) < 0) {

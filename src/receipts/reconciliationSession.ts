@@ -3,6 +3,7 @@ import { derniereLecture } from '../kit/reads/derniereLecture';
 import { createScreenState } from '../kit/screenState';
 import { messageOf } from '../link/errors';
 import { etatLiaison } from '../link/etatWifi';
+import type { SlipPart } from '../slips/slipParts';
 import { copieDurableRefusee, waitForTakeOver } from './durableCopy';
 import {
   getSendingReconciliation,
@@ -213,7 +214,7 @@ export function openReconciliation(receipt: OfflinePayment, onDone: () => void) 
       forgetChoice();
       if (screen.read().slipsError !== null) void readSlips();
     },
-    enter(part: keyof TypedAmounts, typed: number | '', form: ReconciliationForm): void {
+    enter(part: SlipPart, typed: number | '', form: ReconciliationForm): void {
       const { choice } = screen.read();
       if (choice) change({ choice: { ...choice, typed: enterPart(part, typed, form) } });
     },
@@ -235,7 +236,9 @@ export function openReconciliation(receipt: OfflinePayment, onDone: () => void) 
           sessionId: newReconciliationSessionId(receiptId),
           slipId: slip.id,
           slipNumber: slip.number || slip.id,
-          ...(settlement ? { ...amountsOf(settlement), isRounding: true } : { nuAmount: paid.nu, embAmount: paid.emb }),
+          ...(settlement
+            ? { ...amountsOf(settlement), isRounding: true }
+            : { nuAmount: paid.product, embAmount: paid.packaging }),
           reconciledAt: nowIso(),
           treasuryId,
         };

@@ -7,6 +7,7 @@ import { roundToCent, toNumber } from '../kit/cents';
 import { utcMidnight } from '../kit/days';
 import { roundTo } from '../kit/formats';
 import { recordsOf } from '../kit/reads/recordValues';
+import type { SlipPart } from './slipParts';
 import {
   lignesDocument,
   montantPaiementSigne,
@@ -18,11 +19,9 @@ import {
   valeurLigneTtc,
 } from './slipRecord';
 
-type Part = 'product' | 'packaging';
-
 interface SplitRule {
   /** The part in which a line or a payment of this type counts, if it counts at all. */
-  partOf(type: unknown): Part | undefined;
+  partOf(type: unknown): SlipPart | undefined;
   linesOf(document: SlipDocument): readonly SlipLine[];
   /** Whether refunded packaging uses up the packaging surplus before the rest of it moves to the goods part. */
   refundsUseSurplus: boolean;

@@ -1,10 +1,10 @@
 /* All that the sheet of a payment or refund shows and allows, as one function of what was entered and read. */
 import { formatAriary, formatAriaryCentimes as money, roundTo } from '../../kit/formats';
 import { MSG_LECTURE_REGLAGE, msgSeuilArrondi, type RoundingPlan } from '../../slips/restesArrondi';
+import { PART_LABELS, type PartSums, SLIP_PARTS, type SlipPart } from '../../slips/slipParts';
 import type { Treasury } from '../../treasury/treasuryRecord';
 import { EXCESS_REASONS, GAP_REASONS, type Obstacle, PART_GAP_REASONS } from './gapReasons';
 import { type PaymentFigures, type PaymentFormState, workOut } from './paymentFigures';
-import { PART_LABELS, PAYMENT_PARTS, type PartSums, type PaymentPart } from './paymentParts';
 
 export interface PaymentForm {
   /** Both parts can be paid at once. */
@@ -29,7 +29,7 @@ export interface PaymentForm {
 }
 
 export interface AmountField {
-  part: PaymentPart;
+  part: SlipPart;
   label: string;
   /** Beside the label of a combined payment. */
   limit?: string;
@@ -46,7 +46,7 @@ export function paymentForm(state: PaymentFormState): PaymentForm {
   const { isRefund, inDoubt, treasury, busy, settled } = state;
   const unsettled = whyUnsettled(state, figures);
   const isShort = isRefund && treasury !== undefined && total > treasury.balance;
-  const withinDue = PAYMENT_PARTS.every((part) => paid[part] <= max[part] + 1);
+  const withinDue = SLIP_PARTS.every((part) => paid[part] <= max[part] + 1);
   const sendable = payable && total > 0 && treasury !== undefined && !isShort && (plan !== null || withinDue);
   return {
     combined,
@@ -70,7 +70,7 @@ export const keptAmount = <Typed extends number | ''>(typed: Typed, max: number,
 
 // ---------- What the sheet says ----------
 
-function amountField(part: PaymentPart, { isRefund }: PaymentFormState, figures: PaymentFigures): AmountField {
+function amountField(part: SlipPart, { isRefund }: PaymentFormState, figures: PaymentFigures): AmountField {
   const { full } = PART_LABELS[part];
   const { combined } = figures;
   const max = figures.max[part];
@@ -118,7 +118,7 @@ function linesByPart(
   { paid }: PaymentFigures,
 ): string[] {
   const rounding = { product: roundNu, packaging: roundEmb };
-  return PAYMENT_PARTS.filter((part) => roundTo(balances[part]) > 0).map((part) => {
+  return SLIP_PARTS.filter((part) => roundTo(balances[part]) > 0).map((part) => {
     const label = PART_LABELS[part].short;
     if (rounding[part] !== 0) {
       return `${label} : écart de ${money(rounding[part])} soldé en perte d’arrondi (${money(paid[part])} encaissés pour ${money(balances[part])} dus), sans mouvement de caisse pour l’écart.`;

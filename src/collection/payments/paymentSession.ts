@@ -10,6 +10,7 @@ import {
 } from '../../journal/marker';
 import { roundTo } from '../../kit/formats';
 import { createScreenState } from '../../kit/screenState';
+import { type PartSums, sumOf } from '../../slips/slipParts';
 import type { SettlementSlip } from '../../slips/slipRecord';
 import {
   allInWords,
@@ -20,7 +21,6 @@ import {
   verifierEtapesPaiement,
 } from './paymentMarker';
 import { sayAlreadyRecorded, sayNeverReceived } from './paymentOutcomes';
-import { type PartSums, sumOf } from './paymentParts';
 import { enregistrerPaiementBordereau, outcomeFound, type PaymentOrder, type RoundedRest } from './slipPaymentWrite';
 
 /** What one opening of the payment sheet knows of the payments that it, or an earlier one, has sent. */
