@@ -5,11 +5,11 @@ import { isFalse } from '../kit/reads/isFalse';
 import { msgArticlesNonProposes, msgRepriseAchats } from '../products/purchaseTexts';
 import { closedReceivedLinesText, type LineStandings, replacedWarehouse } from './closedLines';
 import { findWarehouse, isForEmpties } from './destinationWarehouse';
+import { type EditedOrder, editedOrderNotice } from './editedOrder';
 import type { UnreadableLists } from './purchaseChecks';
 import type { MissingPackagingSheet } from './purchaseDeposits';
 import type { PurchaseFigures, PurchasePlan } from './purchaseFigures';
 import type { PurchaseReferences } from './purchaseReferences';
-import { type StoredOrder, storedOrderNotice } from './storedOrder';
 
 export interface NoticeInput {
   references: PurchaseReferences;
@@ -17,7 +17,7 @@ export interface NoticeInput {
   plan: PurchasePlan;
   standings: LineStandings;
   /** Of an edit. */
-  stored: StoredOrder | undefined;
+  stored: EditedOrder | undefined;
   /** Why another warehouse was put in the place of the one that the order had, or null. */
   setAside: string | null;
   /** The foot of the form has just refused the closed lines. */
@@ -61,8 +61,8 @@ export function formNotices(input: NoticeInput): FormNotice[] {
   return notices.filter((notice) => Boolean(notice)) as FormNotice[];
 }
 
-function storedNotice(stored: StoredOrder, onClick: () => void): FormNotice | null {
-  const text = storedOrderNotice(stored);
+function storedNotice(stored: EditedOrder, onClick: () => void): FormNotice | null {
+  const text = editedOrderNotice(stored);
   const notice = text !== null && error('lecture', text);
   if (!notice) return null;
   return stored.etat === 'illisible' ? { ...notice, action: { libelle: 'Réessayer', onClick } } : notice;
