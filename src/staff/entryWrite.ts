@@ -46,8 +46,8 @@ export async function writeEntry<E>(type: string, id: string, write: StepsWrite<
   return sameJson(finished, write.entry);
 }
 
-/** Whether what a press has waited for still matters: its user may have closed the sheet, or pressed again. */
-export const isWanted = (press: Pick<Press, 'isLatest' | 'isOpen'>): boolean => press.isLatest() && press.isOpen();
+/** Whether a press that has read may write: its user may have closed the sheet since, or typed something else. */
+export const isWanted = (press: Press): boolean => press.holdsButton() && press.isOpen();
 
 export interface CashMove {
   treasuryId: string;

@@ -4,6 +4,7 @@
  */
 import { timeNow } from '../journal/saveRecord';
 import { toNumber } from '../kit/cents';
+import { enumerate } from '../kit/enumerate';
 import { formatAriary, formatDateCourte } from '../kit/formats';
 import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
@@ -60,13 +61,13 @@ export function listedEmployeeRemovalRefusal(employee: Employee, staff: Staff): 
   const count = (records: readonly { employeeId: string }[]) =>
     records.filter(({ employeeId }) => employeeId === employee.id).length;
   const [payments, advances, bonuses] = [count(staff.payments), count(staff.advances), count(staff.bonuses)];
-  const parts = [
-    payments > 0 && `${payments} paiement(s)`,
-    advances > 0 && `${advances} avance(s)`,
-    bonuses > 0 && `${bonuses} prime(s)`,
-  ].filter(Boolean);
-  if (parts.length === 0) return undefined;
-  return { title: IMPOSSIBLE, message: `${employeeName(employee)} a des données associées : ${parts.join(', ')}.` };
+  const parts = enumerate([
+    payments > 0 && { alone: `${payments} paiement(s)` },
+    advances > 0 && { alone: `${advances} avance(s)`, next: (before) => `${before}, ${advances} avance(s)` },
+    bonuses > 0 && { alone: `${bonuses} prime(s)`, next: (before) => `${before}, ${bonuses} prime(s)` },
+  ]);
+  if (!parts) return undefined;
+  return { title: IMPOSSIBLE, message: `${employeeName(employee)} a des données associées : ${parts}.` };
 }
 
 // ---------- Questions ----------

@@ -15,7 +15,7 @@ beforeEach(async () => {
   payer = await startPayer();
 });
 
-const PRESS = { isLatest: () => true, isOpen: () => true, close() {}, startLimit() {} };
+const PRESS = { isLatest: () => true, holdsButton: () => true, isOpen: () => true, close() {}, startLimit() {} };
 const JANUARY = '2027-01';
 const HOUR = 3_600_000;
 
