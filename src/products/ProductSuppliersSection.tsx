@@ -2,6 +2,8 @@ import { useState } from 'react';
 import { timeNow } from '../journal/saveRecord';
 import { IconButton, SmallButton } from '../kit/Button';
 import { confirmerSuppression } from '../kit/controleSuppression';
+import { Name } from '../kit/Num';
+import { RecordRow } from '../kit/RecordRow';
 import { recordPath } from '../kit/reads/reads';
 import { isTrue } from '../kit/reads/recordValues';
 import { type Read, useRead } from '../kit/reads/useRead';
@@ -10,11 +12,11 @@ import { useOneAction } from '../kit/useOneAction';
 import { apiRequest } from '../link/apiRequest';
 import type { Supplier } from '../purchasing/supplierRecord';
 import { formatPrice } from './amounts';
+import { discountFact } from './discountFact';
 import { ProductFormSection, SectionRead } from './ProductFormSection';
 import { ProductSupplierSheet } from './ProductSupplierSheet';
 import type { ProductSupplier } from './productRecord';
 import { controlerLienFournisseurProduit } from './productReferences';
-import { discountFact, RecordRow } from './RecordRow';
 import { readList } from './readList';
 import { defaultFirst, withSavedDefault } from './savedList';
 
@@ -51,7 +53,7 @@ export function ProductSuppliersSection({ productId, links }: ProductSuppliersSe
                     <RecordRow
                       key={link.id}
                       icon="suppliers"
-                      name={nameOf(link.supplierId)}
+                      title={<Name>{nameOf(link.supplierId)}</Name>}
                       isDefault={isTrue(link.isDefault)}
                       facts={[
                         `PA ${formatPrice(link.purchasePrice)}`,
