@@ -82,6 +82,7 @@ const WRITES: Record<string, Write> = {
     username: 'pdv',
     path: 'delivery-convert',
     async open({ app, business, answerTo }) {
+      business.areas.deliveries.checksStatus = false;
       const order = business.collection('orders').get('DO1767000000102') as unknown as Order;
       let isRecorded = false;
       const end = () => {
