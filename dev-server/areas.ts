@@ -12,6 +12,7 @@ import { orders } from './areas/orders';
 import { payroll } from './areas/payroll';
 import { presence } from './areas/presence';
 import { products } from './areas/products';
+import { purchaseOrders } from './areas/purchaseOrders';
 import { purchasing } from './areas/purchasing';
 import { references } from './areas/references';
 import { slipPayments } from './areas/slipPayments';
@@ -20,6 +21,8 @@ import { slipRoundings } from './areas/slipRoundings';
 import { slips } from './areas/slips';
 import { stock } from './areas/stock';
 import { stockTransfers } from './areas/stockTransfers';
+import { supplierDocuments } from './areas/supplierDocuments';
+import { supplierMoves } from './areas/supplierMoves';
 import { supplierSettlements } from './areas/supplierSettlements';
 import { transfers } from './areas/transfers';
 import { treasury } from './areas/treasury';
@@ -49,7 +52,10 @@ export const areas = {
   payroll,
   offlineRemainders,
   purchasing,
+  purchaseOrders,
   supplierSettlements,
+  supplierDocuments,
+  supplierMoves,
   dashboard,
   locks,
   references,

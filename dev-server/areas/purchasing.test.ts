@@ -52,3 +52,56 @@ test('an order comes in once, with what was still missing, and is then invoiced 
     { type: 'invoice', number: 'BC261201001', orderId: 'PO1', warehouseId: '4', transportFee: 5_000 },
   ]);
 });
+
+const merged = { id: 'SSM1', supplierId: 'SUP1', status: 'pending' };
+const RECEIVED = 'Ce bon est déjà reçu : il ne se supprime plus.';
+
+test.each<[operation: string, body: object, error: string, username?: string]>([
+  ['purchase-receive', { orderId: 'PO0' }, 'Ce bon de commande a été supprimé.'],
+  ['purchase-receive', { orderId: 'PO8' }, 'Ce bon de commande est annulé.'],
+  ['purchase-receive', { orderId: 'PO3', warehouseId: '5' }, 'Cet entrepôt ne reçoit que des emballages vides.'],
+  ['purchase-receive', { orderId: 'PO3', warehouseId: '3' }, 'Insufficient permissions', 'caisse'],
+  ['supplier-invoice-orders', { purchaseOrderIds: ['PO0'] }, 'Ce bon de commande a été supprimé.'],
+  ['supplier-invoice-orders', { purchaseOrderIds: ['PO3'] }, 'Ce bon de commande n’est pas encore reçu.'],
+  ['purchase-order-delete', { orderId: 'PO1' }, RECEIVED],
+  ['purchase-order-delete', { orderId: 'PO6' }, RECEIVED],
+  ['purchase-order-delete', { orderId: 'PO8' }, RECEIVED],
+  [
+    'supplier-settlement-merge',
+    { mergedSettlement: { ...merged, id: 'SS1' }, originalSettlementIds: ['SS5'] },
+    'UNIQUE constraint failed: supplier_settlements.id',
+  ],
+  [
+    'supplier-settlement-merge',
+    { mergedSettlement: merged, originalSettlementIds: ['SS1', 'SS5'] },
+    'Un bordereau n’est plus en attente.',
+  ],
+  [
+    'supplier-settlement-merge',
+    { mergedSettlement: merged, originalSettlementIds: ['SS1', 'SS3'] },
+    'Ces bordereaux ne vont pas ensemble.',
+  ],
+])('%s of %j is refused without a trace: %s', async (operation, body, error, username) => {
+  const { business, run } = await start(username);
+  const stored = () => COLLECTIONS.map(business.records);
+  const before = stored();
+  expect((await run(operation, body)).body).toEqual({ error });
+  expect(stored()).toEqual(before);
+});
+
+const COLLECTIONS = ['purchase_orders', 'supplier_settlements', 'supplier_documents', 'warehouse_stock'];
+
+test('merged settlements hand over their documents and their orders', async () => {
+  const { business, run } = await start();
+  const originalSettlementIds = ['SS1', 'SS1767000000002'];
+  // The phone adds up the amounts that it was shown, which may be old.
+  const mergedSettlement = { ...merged, amount: 1 };
+  await run('supplier-settlement-merge', { mergedSettlement, originalSettlementIds });
+  const settlements = business.collection('supplier_settlements');
+  expect(settlements.get('SSM1')).toMatchObject({ amount: 143_876, mergedFrom: originalSettlementIds });
+  expect(originalSettlementIds.map((id) => settlements.get(id))).toMatchObject([
+    { status: 'merged', mergedIntoId: 'SSM1', amount: 0 },
+    { status: 'merged', mergedIntoId: 'SSM1', amount: 0 },
+  ]);
+  expect(business.collection('purchase_orders').get('PO7')).toMatchObject({ settlementId: 'SSM1' });
+});

@@ -5,7 +5,7 @@ import type { PurchaseOrder } from '../../src/purchasing/purchaseOrder';
 import type { Supplier } from '../../src/purchasing/supplierRecord';
 import type { Office, User } from '../area';
 import { refuse } from '../refusal';
-import { checkAnyRight, checkRight } from '../rights';
+import { checkRight } from '../rights';
 import { fillPurchases } from '../samples/fillPurchases';
 import type { Warehouse } from './company';
 import { type StockLine, stockBook } from './stock';
@@ -97,18 +97,6 @@ export function purchasing(office: Office) {
 
     const quantities = body.receivedLines.map(({ id, receivedQuantity }) => [id, toNumber(receivedQuantity)] as const);
     return answer(receive(order, new Map(quantities), warehouse.id, user.fullName));
-  });
-
-  call<{ orderId: string }>('POST /_operations/purchase-order-delete', ({ body: { orderId }, user }) => {
-    checkAnyRight(user, 'suppliers:delete_po', 'suppliers:create_po');
-    const order = orders.get(orderId);
-    if (!order || order.deletedAt) return { ok: true };
-    const isReceived = parseList<DocumentLine>(order.lines).some((line) => toNumber(line.receivedQuantity) > 0);
-    if (order.status === 'received' || order.settlementId || isReceived)
-      refuse(409, 'Ce bon est déjà reçu : il ne se supprime plus.');
-    const deletedAt = stamp();
-    orders.update(orderId, { deletedAt, updatedAt: deletedAt });
-    return { ok: true };
   });
 
   return controls;

@@ -3,6 +3,7 @@ import { roundToCent, toNumber } from '../../src/kit/cents';
 import type { DocumentLine } from '../../src/orders/orderRecord';
 import type { PurchaseOrder } from '../../src/purchasing/purchaseOrder';
 import type { SupplierDocument, SupplierSettlement } from '../../src/purchasing/supplierRecord';
+import { soldeDocuments } from '../../src/supplier-settlements/settlementBalances';
 import type { Calendar } from './calendar';
 import { PRODUCTS } from './catalogue';
 import { depositLine } from './documents';
@@ -119,8 +120,8 @@ export const invoiceOf = ({
 export const openingBalance = (product: number, packaging = 0): Draft => {
   const line = { quantity: 1, unitPrice: 0, totalPrice: 0, vatRate: 0, designation: 'Solde initial (import)' };
   const parts = { __import__: ['product', product], __import_pkg__: ['packaging', packaging] } as const;
-  const lines = Object.entries(parts).map(([productId, [type, amount]], index) => {
-    return { ...line, id: `L${index + 1}`, type, productId, unitPrice: amount, totalPrice: amount };
+  const lines = Object.entries(parts).map(([productId, [type, amount]]) => {
+    return { ...line, type, productId, unitPrice: amount, totalPrice: amount };
   });
   return invoice(
     lines.filter(({ totalPrice }) => totalPrice > 0),
@@ -155,18 +156,16 @@ const PREFIXES: Record<string, readonly [id: string, number: string]> = {
   payment: ['SPAY', 'PAY'],
 };
 
-/** `amount` follows from the documents once they are stored. */
 export function settlement(
   fields: Pick<SupplierSettlement, 'id' | 'supplierId' | 'date'> & Partial<SupplierSettlement>,
   drafts: readonly Draft[],
 ): SettlementWithDocuments {
-  const { id, supplierId, date } = fields;
-  const supplierName = nameOf(supplierId);
+  const { id, supplierId, date, supplierName = nameOf(supplierId) } = fields;
   const documents = drafts.map((draft, index): SupplierDocument => {
     const [prefix, short] = PREFIXES[draft.type ?? ''] ?? [];
     const created = draft.date ?? date;
+    const own = draft.id ?? `${prefix}-${id}-${index + 1}`;
     return {
-      id: `${prefix}-${id}-${index + 1}`,
       number: `${short}-${id.replace(/\D/g, '').slice(-2)}${index + 1}`,
       date: created,
       supplierId,
@@ -176,18 +175,24 @@ export function settlement(
       createdAt: created,
       updatedAt: created,
       ...draft,
+      id: own,
+      // Old ones hold them as text.
+      lines: Array.isArray(draft.lines) ? draft.lines.map(withIds(own)) : draft.lines,
     };
   });
-  return {
-    settlement: { supplierName, currency: 'MGA', status: 'pending', createdAt: date, updatedAt: date, ...fields },
-    documents,
-  };
+  const made = { createdAt: date, updatedAt: date, amount: soldeDocuments(documents) };
+  return { settlement: { supplierName, currency: 'MGA', status: 'pending', ...made, ...fields }, documents };
 }
+
+const withIds = (documentId: string) => (line: DocumentLine, index: number) => ({
+  ...line,
+  id: line.id ?? `L-${documentId}-${index + 1}`,
+});
 
 function linesOf(content: number | readonly DocumentLine[]): readonly DocumentLine[] {
   if (typeof content !== 'number') return content;
   const designation = 'Marchandise selon facture';
-  return [{ id: 'L1', type: 'product', designation, quantity: 1, unitPrice: content, totalPrice: content, vatRate: 0 }];
+  return [{ type: 'product', designation, quantity: 1, unitPrice: content, totalPrice: content, vatRate: 0 }];
 }
 
 /** Before and without the tax, each rounded to the Ariary. */

@@ -34,20 +34,20 @@ export interface Employee {
 
 /** In the order in which they are offered. */
 export const EMPLOYEE_POSITIONS = {
-  driver: 'Chauffeur',
-  delivery_helper: 'Aide-livreur',
-  warehouse: 'Magasinier',
-  cashier: 'Caissier(ère)',
-  accountant: 'Comptable',
-  sales_rep: 'Commercial',
-  manager: 'Manager',
-  director: 'Directeur',
-  maintenance: 'Maintenance',
-  security: 'Sécurité',
-  cleaner: "Agent d'entretien",
-  debt_collector: 'Recouvreur',
-  other: 'Autre',
-} as const;
+  driver: { label: 'Chauffeur' },
+  delivery_helper: { label: 'Aide-livreur' },
+  warehouse: { label: 'Magasinier' },
+  cashier: { label: 'Caissier(ère)' },
+  accountant: { label: 'Comptable' },
+  sales_rep: { label: 'Commercial' },
+  manager: { label: 'Manager' },
+  director: { label: 'Directeur' },
+  maintenance: { label: 'Maintenance' },
+  security: { label: 'Sécurité' },
+  cleaner: { label: "Agent d'entretien" },
+  debt_collector: { label: 'Recouvreur' },
+  other: { label: 'Autre' },
+} as const satisfies Record<string, { label: string }>;
 
 /** No tone is neutral. */
 export const EMPLOYEE_STATUSES = {
@@ -71,8 +71,8 @@ export function employeePosition({ position, customPosition }: Pick<Employee, 'p
   isOwn: boolean;
 } {
   if (position === 'other' && customPosition) return { text: customPosition, isOwn: true };
-  const label = EMPLOYEE_POSITIONS[position as keyof typeof EMPLOYEE_POSITIONS];
-  return { text: label ?? (position || '—'), isOwn: !label && Boolean(position) };
+  const known = EMPLOYEE_POSITIONS[position as keyof typeof EMPLOYEE_POSITIONS];
+  return { text: known?.label ?? (position || '—'), isOwn: !known && Boolean(position) };
 }
 
 export const currencyOf = ({ currency }: Pick<Employee, 'currency'>): string => currency || 'MGA';

@@ -2,6 +2,7 @@
  * The records of an employee's pay. Days are "YYYY-MM-DD", of which the first ten characters count; months are "YYYY-MM".
  * Both sort as texts. Amounts are in the currency of the record, and never converted.
  */
+import { roundToCent, toNumber } from '../kit/cents';
 import type { Tone } from '../kit/colors';
 
 interface PayrollRecord {
@@ -139,6 +140,9 @@ export const SALARY_METHODS = {
   check: { label: 'Chèque', printed: 'Chèque' },
   mobile_money: { label: 'Mobile Money', printed: 'Mobile Money' },
 } as const satisfies Labels;
+
+export const sumOf = <Field extends string>(records: readonly { [field in Field]?: unknown }[], field: Field): number =>
+  roundToCent(records.reduce<number>((sum, record) => sum + toNumber(record[field]), 0));
 
 // ---------- Months ----------
 

@@ -1,6 +1,7 @@
 import { lireEcriture, type MarqueEcriture, owesAnswer } from '../../journal/marker';
 import { recordDocument } from '../../journal/record';
 import { texteAutreSaisie, texteMemeIdentifiant } from '../../journal/sentences';
+import type { DocumentMessage } from '../../journal/useDocumentSend';
 import { roundToCent, toNumber } from '../../kit/cents';
 import { apiRequest } from '../../link/apiRequest';
 import {
@@ -44,19 +45,12 @@ export interface ReturnEntry {
   warehouseId: string | undefined;
 }
 
-/** Tells the user that his press has recorded nothing. */
-export interface ReturnMessage {
-  text: string;
-  /** He has something to look at. */
-  attention: boolean;
-}
-
 /** Gives nothing for a return that was recorded as entered. Fails with the sentence to show. */
 export async function returnWrite(
   kind: ReturnKind,
   slip: SettlementSlip,
   { libelle, signature, lines, warehouseId }: ReturnEntry,
-): Promise<ReturnMessage | undefined> {
+): Promise<DocumentMessage | undefined> {
   const { subject } = KINDS[kind];
   let place: DocumentPlace | false | null = null;
   let answer: { alreadyPresent?: unknown; number?: unknown } | null = null;

@@ -1,6 +1,6 @@
 import { nameOrder } from '../kit/nameOrder';
-import type { FamilyNames } from '../products/families';
-import type { Product } from '../products/productRecord';
+import type { FamilyNames } from './families';
+import type { Product } from './productRecord';
 
 export interface FamilyHeading {
   family: string;
@@ -38,7 +38,7 @@ export function searchArticles(
 }
 
 /** The family of a row; none without any. */
-export function headingAt(rows: readonly ResultRow[], row: number): FamilyHeading | undefined {
+export function headingAt(rows: readonly (FamilyHeading | object)[], row: number): FamilyHeading | undefined {
   for (let above = Math.min(row, rows.length - 1); above >= 0; above--) {
     const candidate = rows[above]!;
     if ('family' in candidate) return candidate;

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { tapFeedback } from '../kit/gestures';
+import { tapFeedback } from './gestures';
 
 interface FoldButtonProps {
   isOpen: boolean;
