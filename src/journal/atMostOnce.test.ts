@@ -36,7 +36,7 @@ interface Write {
   times(phone: Phone): number;
 }
 
-const PRESS = { isLatest: () => true, isOpen: () => true, startLimit() {}, close() {} };
+const PRESS = { isLatest: () => true, holdsButton: () => true, isOpen: () => true, startLimit() {}, close() {} };
 
 const WRITES: Record<string, Write> = {
   'a cash movement, by the journal': {
