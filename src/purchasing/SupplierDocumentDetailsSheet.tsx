@@ -138,7 +138,7 @@ function drawGoods(line: DocumentLine, index: number) {
           <Num key="package">{`${formatAriary(unitPrice)}/colis`}</Num>,
           <Num key="unit">{`${formatAriary(unitPrice / size)}/u.`}</Num>,
         ]
-      : [<Num key="units">{`${quantity} u.`}</Num>, <Num key="unit">{`${formatAriary(unitPrice)}/u.`}</Num>];
+      : [<span key="units">{`${quantity} u.`}</span>, <Num key="unit">{`${formatAriary(unitPrice)}/u.`}</Num>];
   return (
     <LineRow
       key={index}

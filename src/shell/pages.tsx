@@ -36,7 +36,7 @@ export const PAGES = {
   '/employes': ComingSoon,
   '/employes/:id': ComingSoon,
   '/fournisseurs': lazyPage(async () => (await import('../purchasing/SuppliersList')).SuppliersList),
-  '/fournisseurs/:id': ComingSoon,
+  '/fournisseurs/:id': lazyPage(async () => (await import('../purchasing/SupplierDetail')).SupplierDetail),
   '/fournisseurs/:id/bordereaux/:settlementId': ComingSoon,
   '/mouvements-stock': lazyPage(async () => (await import('../stock/StockMovementsList')).StockMovementsList),
   '/encaissements': lazyPage(async () => (await import('../receipts/EncaissementsList')).EncaissementsList),
