@@ -9,8 +9,11 @@ import { deliveryNotes } from './areas/deliveryNotes';
 import { locks } from './areas/locks';
 import { offlineRemainders } from './areas/offlineRemainders';
 import { orders } from './areas/orders';
+import { payroll } from './areas/payroll';
 import { presence } from './areas/presence';
 import { products } from './areas/products';
+import { purchaseOrders } from './areas/purchaseOrders';
+import { purchasing } from './areas/purchasing';
 import { references } from './areas/references';
 import { slipPayments } from './areas/slipPayments';
 import { slipReturns } from './areas/slipReturns';
@@ -18,12 +21,15 @@ import { slipRoundings } from './areas/slipRoundings';
 import { slips } from './areas/slips';
 import { stock } from './areas/stock';
 import { stockTransfers } from './areas/stockTransfers';
+import { supplierDocuments } from './areas/supplierDocuments';
+import { supplierMoves } from './areas/supplierMoves';
+import { supplierSettlements } from './areas/supplierSettlements';
 import { transfers } from './areas/transfers';
 import { treasury } from './areas/treasury';
 
 /**
  * Every business area, by the name of its controls (`business.areas.<name>`), in the order in which they start: the
- * treasuries find the payments of the slips.
+ * treasuries find the payments of the slips, and the purchases the treasuries.
  */
 export const areas = {
   company,
@@ -43,7 +49,13 @@ export const areas = {
   credit,
   treasury,
   transfers,
+  payroll,
   offlineRemainders,
+  purchasing,
+  purchaseOrders,
+  supplierSettlements,
+  supplierDocuments,
+  supplierMoves,
   dashboard,
   locks,
   references,

@@ -41,37 +41,38 @@ test('a request is checked for its pairing, then its sign-in, then its call', as
 });
 
 test('a collection answers reads, queries and writes by itself', async () => {
-  const { ask } = await start();
+  const { business, ask } = await start();
+  business.collection('parcels');
   const rows = [
     { id: 'A', amount: 5, date: '2027-01-02', lines: [{ productId: 'P12' }], isPaid: true },
     { id: 'B', amount: 20, date: '2027-01-03', lines: '[{"productId":"P1"}]', isPaid: 0 },
     { id: 'C', amount: 100, date: '2027-01-01', lines: [], deletedAt: '2027-01-04' },
   ];
-  for (const row of rows) expect(await ask('POST', '/purchase_orders', row)).toMatchObject({ status: 200 });
-  expect(await ask('POST', '/purchase_orders', rows[0])).toMatchObject({
+  for (const row of rows) expect(await ask('POST', '/parcels', row)).toMatchObject({ status: 200 });
+  expect(await ask('POST', '/parcels', rows[0])).toMatchObject({
     status: 409,
-    body: { error: 'UNIQUE constraint failed: purchase_orders.id' },
+    body: { error: 'UNIQUE constraint failed: parcels.id' },
   });
 
   const ids = async (query: object) =>
-    ((await ask('POST', '/purchase_orders/query', query)).body as { id: string }[]).map(({ id }) => id);
+    ((await ask('POST', '/parcels/query', query)).body as { id: string }[]).map(({ id }) => id);
   expect(await ids({ orderBy: '-date' })).toEqual(['B', 'A']);
   expect(await ids({ orderBy: 'amount', limit: 1, offset: 1 })).toEqual(['B']);
   expect(await ids({ where: { amount: { $gte: 5, $lt: 20 } } })).toEqual(['A']);
   expect(await ids({ where: { lines: { $like: '%"P1"%' } } })).toEqual(['B']);
   expect(await ids({ where: { isPaid: 1, amount: '5' } })).toEqual(['A']);
   expect(await ids({ where: { id: { $ne: 'A' }, deletedAt: null } })).toEqual(['B']);
-  expect(await ask('POST', '/purchase_orders/count', { where: { date: { $lte: '2027-01-02' } } })).toMatchObject({
+  expect(await ask('POST', '/parcels/count', { where: { date: { $lte: '2027-01-02' } } })).toMatchObject({
     body: { count: 1 },
   });
 
-  expect(await ask('PATCH', '/purchase_orders/A', { amount: null })).toMatchObject({
+  expect(await ask('PATCH', '/parcels/A', { amount: null })).toMatchObject({
     body: { amount: null, date: '2027-01-02' },
   });
-  expect((await ask('GET', '/purchase_orders?includeDeleted=true')).body).toHaveLength(3);
-  expect(await ask('GET', '/purchase_orders/C')).toMatchObject({ status: 200 });
-  await ask('DELETE', '/purchase_orders/A');
-  expect(await ask('GET', '/purchase_orders/A')).toMatchObject({ status: 404, body: { error: 'Not found' } });
+  expect((await ask('GET', '/parcels?includeDeleted=true')).body).toHaveLength(3);
+  expect(await ask('GET', '/parcels/C')).toMatchObject({ status: 200 });
+  await ask('DELETE', '/parcels/A');
+  expect(await ask('GET', '/parcels/A')).toMatchObject({ status: 404, body: { error: 'Not found' } });
   expect(await ask('POST', '/_operations/none', {})).toMatchObject({
     body: { error: 'Cannot POST /api/_operations/none' },
   });

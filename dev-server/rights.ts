@@ -11,6 +11,11 @@ export function checkRight(user: User, right: string): void {
   if (!holdsRight(user, right)) refuse(403, 'Insufficient permissions');
 }
 
+/** Refuses a user who has none of these rights. */
+export function checkAnyRight(user: User, ...rights: readonly string[]): void {
+  if (!rights.some((right) => holdsRight(user, right))) refuse(403, 'Insufficient permissions');
+}
+
 /** For an area whose calls all need one right. */
 export const callsFor =
   ({ call }: Office, right: string): Office['call'] =>

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { employeeName } from '../../src/staff/employeeRecord';
 import type {
   ArticleCasse,
   BreakageAnswer,
@@ -11,8 +12,8 @@ import type { Office, User } from '../area';
 import { callsFor } from '../rights';
 import { sampleBreakageLines, sampleBreakageSheets } from '../samples/breakage';
 import { calendarOf } from '../samples/calendar';
-import { EMPLOYEES } from '../samples/employees';
 import type { Row } from '../table';
+import type { StaffMember } from './payroll';
 
 export interface BreakageSheet extends Row, Pick<FicheCasse, 'number' | 'scope' | 'status'> {
   date: string;
@@ -30,11 +31,6 @@ export interface BreakageLine extends Row, Omit<LigneCasse, 'id' | 'employeeName
   enteredBy?: string;
 }
 
-export interface Employee extends Row {
-  firstName: string;
-  lastName: string;
-}
-
 const ITEM_TYPES: Record<string, readonly string[]> = { product: ['product'], packaging: ['bottle', 'crate'] };
 
 /** Breakage sheets. Until the office validates one, its lines change no stock. */
@@ -42,7 +38,7 @@ export function breakage(office: Office) {
   const { clock, collection, stamp } = office;
   const sheets = collection<BreakageSheet>('breakage_sheets');
   const lines = collection<BreakageLine>('breakage_lines');
-  const employees = collection<Employee>('employees');
+  const employees = collection<StaffMember>('employees');
   const users = collection<User>('users');
 
   const call = callsFor(office, 'warehouses:casse_mobile');
@@ -50,13 +46,12 @@ export function breakage(office: Office) {
   const findSheet = (id: string) => sheets.find(id, 'Fiche introuvable.');
   const linesOf = (sheetId: string) => lines.query({ where: { sheetId } });
   const showSheet = (sheet: BreakageSheet): FicheCasse => ({ ...sheet, totalLines: linesOf(sheet.id).length });
-  const nameOf = ({ firstName, lastName }: Employee) => `${firstName} ${lastName}`;
 
   const showLine = ({ sheetId, saisieId, replaced, enteredBy, ...line }: BreakageLine, user: User): LigneCasse => {
     const employee = employees.get(line.employeeId ?? '');
     return {
       ...line,
-      employeeName: employee && nameOf(employee),
+      employeeName: employee && employeeName(employee),
       modifiable: enteredBy === user.id && findSheet(sheetId).status === 'draft',
       saisie: enteredBy ? { source: 'telephone', parNom: users.get(enteredBy)?.fullName } : { source: 'bureau' },
     };
@@ -85,7 +80,7 @@ export function breakage(office: Office) {
   }));
 
   call('GET /_operations/casse-employes', () => ({
-    employes: employees.rows().map((employee) => ({ id: employee.id, nom: nameOf(employee) })),
+    employes: employees.rows().map((employee) => ({ id: employee.id, nom: employeeName(employee) })),
   }));
 
   call<{ warehouseId: string; scope: BreakageScope; notes?: string }>(
@@ -127,7 +122,6 @@ export function breakage(office: Office) {
     return String(name ?? designation);
   };
 
-  for (const employee of EMPLOYEES) employees.insert(employee);
   const calendar = calendarOf(clock.now());
   for (const sheet of sampleBreakageSheets(calendar)) sheets.insert(sheet);
   for (const line of sampleBreakageLines()) lines.insert(line);

@@ -36,7 +36,7 @@ export interface Movement extends Row {
   balance: number;
   reference?: string;
   documentId?: string;
-  documentType?: 'opening' | 'closing' | 'payment' | 'transfer';
+  documentType?: 'opening' | 'closing' | 'payment' | 'supplier_payment' | 'transfer';
   documentNumber?: string;
 }
 

@@ -1,5 +1,5 @@
 import { parseList } from '../../src/kit/reads/recordValues';
-import type { DocumentLine } from '../../src/slips/slipRecord';
+import type { SlipLine } from '../../src/slips/slipRecord';
 import type { Office, User } from '../area';
 import { refuse } from '../refusal';
 import { checkRight } from '../rights';
@@ -33,7 +33,7 @@ export interface Order extends Row {
   updatedAt: string;
 }
 
-export interface OrderLine extends DocumentLine {
+export interface OrderLine extends SlipLine {
   id: string;
   /** In percent. On goods it is inside `unitPrice` already. */
   discount?: number;

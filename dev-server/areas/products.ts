@@ -2,8 +2,8 @@ import type { ProductPackaging, ProductSupplier, ProductWarehouse } from '../../
 import { COLIS_CITE, estPlusVendu } from '../../src/products/salePackageStates';
 import type { Office, User } from '../area';
 import { refuse } from '../refusal';
-import { checkRight, holdsRight } from '../rights';
-import { PRODUCT_SUPPLIERS, PRODUCT_WAREHOUSES, SUPPLIER_PACKAGINGS, SUPPLIERS } from '../samples/suppliers';
+import { checkAnyRight, checkRight } from '../rights';
+import { PRODUCT_SUPPLIERS, PRODUCT_WAREHOUSES, SUPPLIER_PACKAGINGS } from '../samples/suppliers';
 import type { AnyRow } from '../table';
 import { countUses, sum } from './references';
 
@@ -19,7 +19,6 @@ interface StateChange {
 export function products(office: Office) {
   const { collection, call, stamp, time } = office;
   const samples = {
-    suppliers: SUPPLIERS,
     product_suppliers: PRODUCT_SUPPLIERS,
     supplier_packagings: SUPPLIER_PACKAGINGS,
     product_warehouses: PRODUCT_WAREHOUSES,
@@ -131,9 +130,7 @@ const BELONGINGS = [
 
 type Rights = string | readonly string[];
 
-function check(user: User, rights: Rights): void {
-  if (![rights].flat().some((right) => holdsRight(user, right))) refuse(403, 'Insufficient permissions');
-}
+const check = (user: User, rights: Rights): void => checkAnyRight(user, ...[rights].flat());
 
 /** Lets those create and change the records of a collection who hold the right to it. */
 function allow({ call, collection }: Office, name: string, toCreate: Rights, toChange = toCreate): void {

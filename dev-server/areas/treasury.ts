@@ -2,9 +2,10 @@ import { randomUUID } from 'node:crypto';
 import { roundToCent } from '../../src/kit/cents';
 import type { Office } from '../area';
 import { refuse } from '../refusal';
-import { checkRight } from '../rights';
+import { checkRight, holdsRight } from '../rights';
 import { fillTreasuries } from '../samples/fill';
 import { cashBook, type Entry, type Movement, type Receipt, receiptLine, type Treasury } from './cashBook';
+import { payrollRight } from './payroll';
 import { isUsed } from './references';
 import { transferDesk } from './transfers';
 
@@ -64,8 +65,9 @@ export function treasury(office: Office) {
   );
 
   call<Entry>('POST /_operations/treasury-movement', ({ body, user }) => {
-    checkRight(user, 'treasury:movement');
     const { treasuryId, type, amount, description, reference, date, documentId, documentType, documentNumber } = body;
+    const ownRight = payrollRight(documentId);
+    if (!ownRight || !holdsRight(user, ownRight)) checkRight(user, 'treasury:movement');
     if (!book.find(treasuryId).isOpen) refuse(409, 'La caisse est fermée : ouvrez-la d’abord.');
     if (type !== 'in' && type !== 'out') refuse(400, 'Sens du mouvement inconnu.');
     if (!description) refuse(400, 'Motif obligatoire.');

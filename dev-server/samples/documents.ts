@@ -1,6 +1,6 @@
 /** Makers of sample slips: a slip names its documents by what counts, and gives them their ids and their customer. */
 import { roundToCent } from '../../src/kit/cents';
-import type { DocumentLine, SettlementSlip, SlipDocument } from '../../src/slips/slipRecord';
+import type { SettlementSlip, SlipDocument, SlipLine } from '../../src/slips/slipRecord';
 import type { Slip } from '../areas/slipBook';
 import { BOTTLES, CRATES, PRODUCTS } from './catalogue';
 
@@ -69,7 +69,7 @@ export function slip(
   return { number: `BRD${digits}`, status: 'validated', createdAt: date, warehouseId: '3', ...fields, documents };
 }
 
-function linesOf({ goods = 0, vat = 0, productId = 'P1', deposits = {} }: Content): DocumentLine[] {
+function linesOf({ goods = 0, vat = 0, productId = 'P1', deposits = {} }: Content): SlipLine[] {
   const lines = Object.entries(deposits).map(([item, pieces]) => depositLine(item, pieces));
   if (goods === 0) return lines;
   const quantity = goods % 10 === 0 ? 10 : 1;
@@ -78,7 +78,7 @@ function linesOf({ goods = 0, vat = 0, productId = 'P1', deposits = {} }: Conten
   return [{ type: 'product', productId, designation, ...price }, ...lines];
 }
 
-export function depositLine(item: string, quantity: number): DocumentLine {
+export function depositLine(item: string, quantity: number): SlipLine {
   const bottle = BOTTLES.find(({ id }) => id === item);
   const { designation, unitPrice } = bottle ?? CRATES.find(({ id }) => id === item)!;
   const price = { quantity, unitPrice, totalPrice: quantity * unitPrice, vatRate: 0 };

@@ -61,6 +61,8 @@ test('each sample slip and treasury has the balances that it is there to show', 
     ['T8', 900_000],
     ['T9', 0],
     ['T10', 112_450_000],
+    ['T12', 1_647_097],
+    ['T11', 0],
   ]);
 });
 
@@ -78,6 +80,7 @@ test.each([
 test('the large business has its many records, and they agree too', () => {
   const business = createBusiness({ size: 'large' });
   expect(business.records('settlement_slips')).toHaveLength(5_000);
+  expect(business.records('supplier_settlements')).toHaveLength(5_000);
   const counts = ['products', 'product_category_prices', 'warehouse_stock'].map(
     (name) => business.records(name).length,
   );

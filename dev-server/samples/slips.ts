@@ -1,4 +1,4 @@
-import type { DocumentLine, SettlementSlip } from '../../src/slips/slipRecord';
+import type { SettlementSlip, SlipLine } from '../../src/slips/slipRecord';
 import type { Slip } from '../areas/slipBook';
 import type { StockLine } from '../areas/stock';
 import type { Calendar } from './calendar';
@@ -246,7 +246,7 @@ const inCrates = (quantity: number) => ({
 });
 
 /** The bottles come back with the goods that are still in them. */
-const inGoods = (line: DocumentLine): StockLine => ({ ...line, skipStockAdjust: true });
+const inGoods = (line: SlipLine): StockLine => ({ ...line, skipStockAdjust: true });
 
 /** The invoice remembers in which bottle its product was sold. */
 const sold = (productId: string, bottleId: string, draft: Draft): Draft => ({

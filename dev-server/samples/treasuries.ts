@@ -29,6 +29,10 @@ export const sampleTreasuries = ({ day, today }: Calendar): readonly Treasury[] 
   ),
 ];
 
+/** All of it went to the suppliers. */
+export const purchasesAccount = ({ day }: Calendar, paid: number): Treasury =>
+  account('T11', 'Compte des achats', [], closed('admin', day(360), paid, day(1, 18), 0));
+
 export function cashBox(
   id: string,
   name: string,

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import type { Parts } from '../collection/payments/paymentParts';
 import { SlipPaymentSheet } from '../collection/payments/SlipPaymentSheet';
 import { hasAllLines } from '../collection/readWholeSlip';
 import { useSlip } from '../collection/useSlip';
@@ -8,6 +7,7 @@ import { BusyOverlay } from '../kit/sheets/BusyOverlay';
 import { useLatest } from '../kit/useLatest';
 import { platform } from '../link/platform';
 import { computeSlipBalancesByRule } from '../slips/slipBalances';
+import type { Parts } from '../slips/slipParts';
 import { isLive, normalizeSlip, type ServerSlip, type SettlementSlip } from '../slips/slipRecord';
 import { marquerBordereauxPerimes } from '../slips/slipsStore';
 import { msgRegleIllisible } from '../slips/splitRuleSetting';

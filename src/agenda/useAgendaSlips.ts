@@ -46,7 +46,8 @@ export function useAgendaSlips({ zoneIds, search, amountFilter }: AgendaFilter, 
       return amountFilter === 'all' ? found : found.filter((slip) => matchesAmountFilter(slip, amountFilter));
     };
     return {
-      ...{ store, dueOf },
+      store,
+      dueOf,
       dueToday: dueTodaySummary(find(all.dueToday), dueOf, today),
       /** For the day's report, which no search narrows. */
       totalToday: all.totalToday,

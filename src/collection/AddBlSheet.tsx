@@ -16,7 +16,7 @@ import { platform, type Stop } from '../link/platform';
 import { IndicateurChargement } from '../shell/IndicateurChargement';
 import { SlipSubject } from '../slips/SlipSubject';
 import { lignesDocument } from '../slips/slipRecord';
-import { ATTACH, attachNote, type DeliveryNote, readPendingNotes } from './deliveryNotes';
+import { ATTACH, attachNote, type PendingNote, readPendingNotes } from './deliveryNotes';
 import type { SlipChangeSheetProps } from './slipChange';
 
 /** Puts one of the customer's delivery notes on his slip. */
@@ -41,7 +41,7 @@ function AddBl({ slip, onSuccess, onClose }: Omit<SlipChangeSheetProps, 'open'>)
   const [attachedId, setAttachedId] = useState<string>();
   const hold = useHeldMarkers(ATTACH);
 
-  const attach = (note: DeliveryNote) => {
+  const attach = (note: PendingNote) => {
     setChosenId(note.id);
     hold(note.id);
     send(
@@ -103,7 +103,7 @@ function AddBl({ slip, onSuccess, onClose }: Omit<SlipChangeSheetProps, 'open'>)
 }
 
 interface NoteCardProps {
-  note: DeliveryNote;
+  note: PendingNote;
   busy: boolean;
   disabled: boolean;
   onAttach: () => void;

@@ -3,7 +3,7 @@ import { toNumber } from '../kit/cents';
 import { DetailSection, InfoRow } from '../kit/DetailSection';
 import { formatNombre } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
-import { type DocumentLine, lignesDocument, type SlipDocument } from '../slips/slipRecord';
+import { lignesDocument, type SlipDocument, type SlipLine } from '../slips/slipRecord';
 import { type DocumentKind, documentKind } from './documentKind';
 
 /** What a document of a slip consists of. */
@@ -45,17 +45,17 @@ export function DocumentLinesView({ doc }: { doc: SlipDocument }) {
 }
 
 /** Goods may name the bottle that they are sold in. */
-const isPackaging = ({ type, bottleId, crateId }: DocumentLine): boolean =>
+const isPackaging = ({ type, bottleId, crateId }: SlipLine): boolean =>
   type ? type === 'packaging' : Boolean(bottleId || crateId);
 
 type Write = (amount: number | null | undefined) => string;
 
 interface LineBlockProps {
   title: string;
-  lines: readonly DocumentLine[];
+  lines: readonly SlipLine[];
   write: Write;
   /** `kind`: shown where there is no name. */
-  describe: (line: DocumentLine) => { name?: string | null; kind?: string; detail: ReactNode };
+  describe: (line: SlipLine) => { name?: string | null; kind?: string; detail: ReactNode };
 }
 
 function LineBlock({ title, lines, write, describe }: LineBlockProps) {
@@ -82,10 +82,10 @@ function LineBlock({ title, lines, write, describe }: LineBlockProps) {
   );
 }
 
-const nameOfGoods = ({ designation, product, productName }: DocumentLine) =>
+const nameOfGoods = ({ designation, product, productName }: SlipLine) =>
   designation || product?.designation || product?.name || productName;
 
-function GoodsDetail({ line, write }: { line: DocumentLine; write: Write }) {
+function GoodsDetail({ line, write }: { line: SlipLine; write: Write }) {
   const discount = toNumber(line.discount);
   const vatRate = toNumber(line.vatRate);
   const unit = unitOf(line);
@@ -101,16 +101,16 @@ function GoodsDetail({ line, write }: { line: DocumentLine; write: Write }) {
 }
 
 /** As somebody named it; nothing for single pieces. */
-function unitOf({ packagingLabel, unitsPerPackage, unit, baseUnit }: DocumentLine): string | null | undefined {
+function unitOf({ packagingLabel, unitsPerPackage, unit, baseUnit }: SlipLine): string | null | undefined {
   const units = toNumber(unitsPerPackage) || 1;
   if (packagingLabel) return units > 1 ? `${packagingLabel} ×${units}` : packagingLabel;
   return units > 1 ? `PCK×${units}` : unit || baseUnit;
 }
 
-const kindOf = ({ bottle, bottleId, packagingType }: DocumentLine): string =>
+const kindOf = ({ bottle, bottleId, packagingType }: SlipLine): string =>
   bottle || bottleId || packagingType === 'bottle' ? 'Bouteille' : 'Casier';
 
-const PackagingDetail = ({ line, write }: { line: DocumentLine; write: Write }) => (
+const PackagingDetail = ({ line, write }: { line: SlipLine; write: Write }) => (
   <>
     {kindOf(line)}
     {' · '}

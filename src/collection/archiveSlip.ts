@@ -5,10 +5,10 @@ import { platform } from '../link/platform';
 import { msgSessionExpired } from '../link/serverTexts';
 import { signInNumber } from '../link/session';
 import type { SettlementSlip, SlipDocument } from '../slips/slipRecord';
-import { documentTotal } from './documentTotal';
 import { readWholeSlip } from './readWholeSlip';
 import { customerOf, historyWith, patchSlip, readSlip } from './slipChange';
 import type { SlipFlow } from './slipFlow';
+import { totalOnSlip } from './totalOnSlip';
 
 /** Archives a slip for good when the user agrees, and says whether that was done. */
 export async function archiveSlip(slip: SettlementSlip, { confirm, setBusy }: SlipFlow): Promise<boolean> {
@@ -66,7 +66,7 @@ function archiveRefusal({ status, documents }: SettlementSlip): string | undefin
 }
 
 function signedTotal(document: SlipDocument): number {
-  const total = documentTotal(document);
+  const total = totalOnSlip(document);
   if (document.type === 'invoice') return total;
   if (document.type === 'creditNote') return -total;
   if (document.type === 'payment') return isTrue(document.isRefund) ? total : -total;
@@ -77,7 +77,8 @@ function signedTotal(document: SlipDocument): number {
 function archived(slip: SettlementSlip, now: Date) {
   const time = now.toISOString();
   return {
-    ...{ status: 'archived', ...customerOf(slip) },
+    status: 'archived',
+    ...customerOf(slip),
     ...historyWith(slip, {
       date: utcDay(now),
       changedAt: time,

@@ -34,7 +34,9 @@ function changes(slip: SettlementSlip, mode: DisputeMode, reason: string, time: 
   const customer = customerOf(slip);
   if (mode === 'resolve') return { status: 'validated', litigeReason: null, ...customer };
   return {
-    ...{ status: 'litige', litigeReason: reason, ...customer },
+    status: 'litige',
+    litigeReason: reason,
+    ...customer,
     ...historyWith(slip, {
       date: time.slice(0, 10),
       changedAt: time,

@@ -1,8 +1,8 @@
 import { sameAmount } from '../kit/cents';
 import { avecRelance } from '../link/avecRelance';
+import { type Parts, SLIP_PARTS } from '../slips/slipParts';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { changedElsewhere } from './changedElsewhere';
-import { PAYMENT_PARTS, type Parts } from './payments/paymentParts';
 import { sayOldSlip } from './readWholeSlip';
 import { recordedSinceRead } from './recordedSinceRead';
 import { isReturnInDoubt } from './returns/returnWrite';
@@ -28,7 +28,7 @@ export async function confirmDue(
   latest: () => Promise<Parts<number> | undefined>,
 ): Promise<void> {
   const due = await afterRead(slipId, latest);
-  if (due && !PAYMENT_PARTS.every((part) => sameAmount(due[part], shown[part]))) throw new Error(MSG_DUE_CHANGED);
+  if (due && !SLIP_PARTS.every((part) => sameAmount(due[part], shown[part]))) throw new Error(MSG_DUE_CHANGED);
 }
 
 /** The same before goods or packaging are taken back: the slip must still be as the sheet shows it. */

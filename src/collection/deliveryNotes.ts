@@ -5,7 +5,7 @@ import { apiRequest } from '../link/apiRequest';
 import type { SettlementSlip, SlipDocument } from '../slips/slipRecord';
 
 /** What was delivered to a customer and still waits to be invoiced. */
-export interface DeliveryNote extends Pick<SlipDocument, 'lines'> {
+export interface PendingNote extends Pick<SlipDocument, 'lines'> {
   id: string;
   number?: string;
   date?: string | null;
@@ -16,13 +16,13 @@ export interface DeliveryNote extends Pick<SlipDocument, 'lines'> {
 }
 
 /** Those that can go on the slip, newest first. Fails with the sentence to show. */
-export async function readPendingNotes({ documents, clientId: owner }: SettlementSlip): Promise<DeliveryNote[]> {
+export async function readPendingNotes({ documents, clientId: owner }: SettlementSlip): Promise<PendingNote[]> {
   const clientId = documents[0]?.clientId || owner;
   if (!clientId) throw new Error('Client introuvable sur le bordereau');
   const where = { clientId, status: 'pending' };
   const answer = await apiRequest('/delivery_notes/query', { method: 'POST', body: { where } });
   if (!Array.isArray(answer)) throw new Error('Erreur de chargement');
-  return recordsOf<DeliveryNote>(answer)
+  return recordsOf<PendingNote>(answer)
     .filter((note) => String(note.clientId) === String(clientId) && note.status === 'pending' && !note.invoiceId)
     .sort((a, b) => (b.date ?? '').localeCompare(a.date ?? ''));
 }

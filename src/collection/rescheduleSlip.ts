@@ -48,7 +48,11 @@ export async function rescheduleSlip(slip: SettlementSlip, { date, note }: NewDa
         {
           rescheduledRecoveryDate: date,
           ...historyWith(slip, {
-            ...{ date, changedAt, reason: 'report', previousDate: utcDayOf(chosenDueDate(slip)) || null, note },
+            date,
+            changedAt,
+            reason: 'report',
+            previousDate: utcDayOf(chosenDueDate(slip)) || null,
+            note,
           }),
           updatedAt: changedAt,
         },

@@ -4,8 +4,8 @@ import { printedLines } from '../../tests/support/printedLines';
 import { anyDocuments, creditNote, invoice, payment } from '../../tests/support/slipDocuments';
 import { computeSlipBalancesLegacy, computeSlipBalancesRounded } from '../slips/slipBalances';
 import type { SettlementSlip, SlipDocument } from '../slips/slipRecord';
-import { documentTotal } from './documentTotal';
 import { buildSlipDocumentHtml, buildSlipStatementHtml } from './slipPrints';
+import { totalOnSlip } from './totalOnSlip';
 
 const slipOf = (documents: SlipDocument[], fields: Partial<SettlementSlip> = {}): SettlementSlip => ({
   ...{ id: 'S1', number: 'BRD1', status: 'validated', date: '2027-01-04', clientName: 'Bar <Sud>', documents },
@@ -96,10 +96,10 @@ test('whatever a slip holds, the sums of its statement give its balance', () => 
 test('a document is worth its lines where its amount lacks the tax, and nothing once its invoice is deleted', () => {
   const lines = JSON.stringify([{ totalPrice: 100, vatRate: 20 }]) as never;
   expect([
-    documentTotal({ id: 'A', type: 'creditNote', amount: 100, lines }),
-    documentTotal({ id: 'A', type: 'creditNote', amount: 100 }),
-    documentTotal({ id: 'F', type: 'invoice', amount: 130, lines }),
-    documentTotal({ ...sold, deletedAt: '2027-01-05' }),
+    totalOnSlip({ id: 'A', type: 'creditNote', amount: 100, lines }),
+    totalOnSlip({ id: 'A', type: 'creditNote', amount: 100 }),
+    totalOnSlip({ id: 'F', type: 'invoice', amount: 130, lines }),
+    totalOnSlip({ ...sold, deletedAt: '2027-01-05' }),
   ]).toEqual([120, 100, 130, 0]);
 });
 

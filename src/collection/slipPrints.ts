@@ -10,7 +10,6 @@ import { estPaiementArrondi } from '../slips/restesArrondi';
 import { avoirsEmballageNets } from '../slips/slipBalances';
 import { isEmptyPayment } from '../slips/slipCalculations';
 import {
-  type DocumentLine,
   lignesDocument,
   montantPaiementSigne,
   PAYMENT_METHODS,
@@ -18,11 +17,12 @@ import {
   type RoundedBreakdown,
   type SettlementSlip,
   type SlipDocument,
+  type SlipLine,
   slipStatusChip,
   valeurLigneTtc,
 } from '../slips/slipRecord';
 import { type DocumentKind, documentKind } from './documentKind';
-import { documentTotal } from './documentTotal';
+import { totalOnSlip } from './totalOnSlip';
 
 interface StatementOptions {
   /** The slip follows the split rule of version 1.3.68. */
@@ -62,8 +62,8 @@ export function buildSlipStatementHtml(
     emb: total(roundings.filter(({ paymentType }) => paymentType === 'packaging').map(montantPaiementSigne)),
   };
   const sums: StatementSums = {
-    invoiced: total(invoices.map(documentTotal)),
-    credited: total(creditNotes.map(documentTotal)),
+    invoiced: total(invoices.map(totalOnSlip)),
+    credited: total(creditNotes.map(totalOnSlip)),
     paid: total(money.map(montantPaiementSigne)),
     rounded: roundToCent(rounded.nu + rounded.emb),
   };
@@ -137,7 +137,7 @@ function invoiceTable(
       return [
         documentCell(invoice, wide ? date : `${date} · NU ${nu} · EMB ${emb}`),
         ...(wide ? [nu, emb] : []),
-        html`<b>${formatNombre(documentTotal(invoice))}</b>`,
+        html`<b>${formatNombre(totalOnSlip(invoice))}</b>`,
       ];
     }),
     totals: [
@@ -160,7 +160,7 @@ function creditNoteTable(creditNotes: readonly SlipDocument[], { credited }: Sta
     numbersFrom: 1,
     rows: creditNotes.map((note) => [
       documentCell(note, `${formatDateCourte(note.date)} · ${kindOf(note)}`),
-      signed('−', documentTotal(note)),
+      signed('−', totalOnSlip(note)),
     ]),
     totals: [['Total', signed('−', credited)]],
   });
@@ -297,7 +297,7 @@ const methodLabel = ({ method }: SlipDocument): string =>
 /** With tax, without the delivery fee. */
 function partTotals(document: SlipDocument): { goods: number; packaging: number } {
   const lines = lignesDocument(document);
-  const value = (isOfPart: (line: DocumentLine) => boolean) => total(lines.filter(isOfPart).map(valeurLigneTtc));
+  const value = (isOfPart: (line: SlipLine) => boolean) => total(lines.filter(isOfPart).map(valeurLigneTtc));
   return {
     goods: value(({ type }) => !type || type === 'product'),
     packaging: value(({ type }) => type === 'packaging'),

@@ -1,16 +1,11 @@
 import { sameAmount } from '../kit/cents';
-import { formatAriaryCentimes as amount, roundTo } from '../kit/formats';
+import { formatAriaryCentimes as money, roundTo } from '../kit/formats';
 import { vibrate } from '../kit/gestures';
 import { type CompanySettings, readCompany, readHealth, type ServerHealth } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
-import {
-  lireReglageArrondi,
-  MSG_LECTURE_REGLAGE,
-  reglageArrondiEffectif,
-  serveurArrondiParPart,
-  seuilArrondi,
-} from '../slips/restesArrondi';
+import { MSG_LECTURE_REGLAGE, seuilArrondi } from '../slips/restesArrondi';
+import { roundingTerms } from '../slips/roundingTerms';
 import { type RoundedBreakdown, SEUIL_PETIT_SOLDE, type SettlementSlip } from '../slips/slipRecord';
 import { messageErreurChargement } from '../slips/slipsStore';
 import { noteRecorded } from './recordedSinceRead';
@@ -46,7 +41,7 @@ export async function solderPetitReste(
       emballage: balance.packagingBalance,
     }),
     detail: 'Sans paiement et sans mouvement de caisse : l’écart est un ajustement d’arrondi, tracé au journal.',
-    confirmLabel: `Solder ${amount(total)}`,
+    confirmLabel: `Solder ${money(total)}`,
     cancelLabel: 'Annuler',
   });
   if (!confirmed) return undefined;
@@ -65,7 +60,7 @@ export async function solderPetitReste(
       texte:
         answer?.idempotent === true
           ? `Le petit reste du bordereau ${number} était déjà soldé : rien n’a été ajouté.`
-          : `Bordereau ${number} : petit reste de ${amount(total)} soldé en perte d’arrondi (sans paiement, tracé au journal).`,
+          : `Bordereau ${number} : petit reste de ${money(total)} soldé en perte d’arrondi (sans paiement, tracé au journal).`,
     };
   } catch (error) {
     vibrate(80);
@@ -91,21 +86,20 @@ export function remainderRefusal(
   { totalBalance, productBalance, packagingBalance }: RoundedBreakdown,
   { company, health, mayPay }: Conditions,
 ): string | undefined {
-  if (!company) {
+  const { reading, setting, settlesOnePart } = roundingTerms(company, health);
+  if (reading === 'illisible') {
     return 'Le réglage « Arrondi des règlements » n’a pas pu être lu : le petit reste n’est pas soldé. Réessayez avec une connexion stable.';
   }
-  const setting = reglageArrondiEffectif(lireReglageArrondi(company), health);
   if (!setting.enabled) {
     return 'L’« Arrondi des règlements » n’est pas activé (Paramètres › Préférences) : le petit reste ne peut pas être soldé.';
   }
   if (!mayPay) {
     return 'Solder le petit reste demande l’autorisation « Enregistrer un paiement NU (marchandise) » (Bordereaux).';
   }
-  const able = serveurArrondiParPart(health);
-  if (able === false) {
+  if (settlesOnePart === false) {
     return 'Le poste serveur est d’une version d’avant la 2.0.36, qui ne sait pas solder un petit reste. Mettez d’abord le poste serveur à jour.';
   }
-  if (able === null) {
+  if (settlesOnePart === null) {
     return 'La version du poste serveur n’a pas pu être lue : le petit reste n’est pas soldé. Réessayez avec une connexion stable.';
   }
   if (roundTo(productBalance) < 0 || roundTo(packagingBalance) < 0) {
@@ -113,7 +107,7 @@ export function remainderRefusal(
   }
   const threshold = seuilArrondi(setting);
   if (totalBalance < SEUIL_PETIT_SOLDE || totalBalance >= threshold) {
-    return `Le reste de ${amount(totalBalance)} n’est pas un petit reste : sans paiement, seul un reste de ${amount(SEUIL_PETIT_SOLDE)} à moins de ${amount(threshold)} se solde.`;
+    return `Le reste de ${money(totalBalance)} n’est pas un petit reste : sans paiement, seul un reste de ${money(SEUIL_PETIT_SOLDE)} à moins de ${money(threshold)} se solde.`;
   }
   return undefined;
 }
@@ -124,10 +118,10 @@ export function msgSolderPetitReste(
   { produit, emballage }: { produit: number; emballage: number },
 ): string {
   if (sameAmount(emballage, 0)) {
-    return `Le reste de ${amount(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${amount(produit)}).`;
+    return `Le reste de ${money(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${money(produit)}).`;
   }
   if (sameAmount(produit, 0)) {
-    return `Le reste de ${amount(total)} du bordereau ${number} sera soldé en perte d’arrondi (Emballage ${amount(emballage)}).`;
+    return `Le reste de ${money(total)} du bordereau ${number} sera soldé en perte d’arrondi (Emballage ${money(emballage)}).`;
   }
-  return `Le reste de ${amount(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${amount(produit)} ; Emballage ${amount(emballage)}).`;
+  return `Le reste de ${money(total)} du bordereau ${number} sera soldé en perte d’arrondi (NU ${money(produit)} ; Emballage ${money(emballage)}).`;
 }

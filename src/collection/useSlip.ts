@@ -48,7 +48,8 @@ export function useSlip(id: string, listed?: SettlementSlip): SlipReading {
 
   const error = cause ?? data?.unreadableLines;
   return {
-    ...{ slip: data?.slip ?? listed, loading: reading },
+    slip: data?.slip ?? listed,
+    loading: reading,
     read: useCallback(async () => whole(await refresh()), [refresh]),
     incomplete: data !== undefined && isIncomplete(data),
     failure:

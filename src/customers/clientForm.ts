@@ -186,6 +186,10 @@ export function savedClient(
   const filled = Object.fromEntries(Object.entries(others).filter(([, value]) => value != null));
   return {
     ...(filled as Pick<Client, 'name'>),
-    ...{ id, email, phone, address, totalOrders: client?.totalOrders ?? 0 },
+    id,
+    email,
+    phone,
+    address,
+    totalOrders: client?.totalOrders ?? 0,
   };
 }

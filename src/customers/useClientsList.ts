@@ -57,7 +57,13 @@ export function useClientsList(warehouseId: string | null) {
   const shown = useMemo(() => searchClients(filtered, search), [filtered, search]);
 
   return {
-    ...{ read, view, shown, filters, setFilters, search, setSearch },
+    read,
+    view,
+    shown,
+    filters,
+    setFilters,
+    search,
+    setSearch,
     /** Names what chose the customers shown. */
     chosenBy: [search, ...Object.values(filters)].join(),
     /** None is shown, but the warehouses that would show some are still being read. */

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
 import { EncoursBreakdownSections } from '../customers/EncoursBreakdownSection';
 import { Chip } from '../kit/Chip';
+import { FoldButton } from '../kit/FoldButton';
 import { formatAriary, formatNombre } from '../kit/formats';
 import { Icon } from '../kit/icons';
 import { Num } from '../kit/Num';
-import { FoldButton } from '../orders/FoldButton';
 import { type CeilingRow, type CeilingsCard, type ConversionCeilings, ceilingsAdvice } from './conversionCeilings';
 
 interface CartePlafondsProps {

@@ -5,11 +5,11 @@ import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
+import { SheetHead } from '../kit/sheets/SheetHead';
 import type { Warehouse } from '../kit/warehouses';
 import { effectiveUnits } from '../orders/orderRecord';
 import type { ConversionLine, LineWarehouses } from './conversionLines';
 import { type StockRead, type WarehouseChoice, warehouseChoices } from './conversionStock';
-import { SheetHead } from './SheetHead';
 
 interface ChoixEntrepotProps {
   ligne: ConversionLine;

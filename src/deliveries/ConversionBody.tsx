@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { SmallButton } from '../kit/Button';
+import { FoldButton } from '../kit/FoldButton';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { TabBar } from '../kit/TabBar';
-import { FoldButton } from '../orders/FoldButton';
 import { CartePlafonds } from './CartePlafonds';
 import { type ConversionView, msgCeilingsUnreadable, msgStockUnreadable } from './confirmState';
 import type { Conversion, ConversionPhase } from './conversion';

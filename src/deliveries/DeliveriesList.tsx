@@ -135,14 +135,14 @@ export function DeliveriesList() {
           <NoteCard key={note.id} row={note} enterAfter={enterAfter} onOpen={openNote} />
         );
         if (!isInvoiced) return <DeliveryRows {...common} rows={notes} onRetry={lists.refresh} draw={drawNote} />;
-        const { rows: read, isEnd, reading, readOn, refresh } = invoiced;
+        const { rows: read, isEnd, reading, readNext, retry } = invoiced;
         return (
           <DeliveryRows
             {...common}
             rows={invoicedNotes}
-            onRetry={read.length > 0 ? readOn : refresh}
+            onRetry={retry}
             draw={drawNote}
-            pages={{ lus: read.length, isEnd, reading, onMore: readOn }}
+            pages={{ lus: read.length, isEnd, reading: reading !== undefined, onMore: readNext }}
           />
         );
       }
@@ -151,7 +151,7 @@ export function DeliveriesList() {
 
   const refresh = () => {
     if (!isInvoiced) invoiced.forget();
-    return Promise.all([lists.refresh(), isInvoiced && invoiced.refresh()]);
+    return Promise.all([lists.refresh(), isInvoiced && invoiced.readFirst()]);
   };
 
   return (

@@ -3,10 +3,10 @@ import { DetailSection } from '../kit/DetailSection';
 import { formatAriary, formatNombre } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
 import { parseList } from '../kit/reads/recordValues';
-import type { DocumentLine } from '../orders/orderRecord';
+import { type DocumentLine, goodsOf, packagingOf } from '../orders/orderRecord';
 import { libelleRemise } from '../orders/prices';
 import { packageSize } from './conversionLines';
-import { type DeliveryDocument, goodsOf, packagingOf } from './deliveryRecord';
+import type { DeliveryDocument } from './deliveryRecord';
 
 type LineKind = 'product' | 'packaging' | 'return';
 

@@ -4,9 +4,9 @@ import { QuantityStepper } from '../kit/fields/QuantityStepper';
 import { formatAriary, formatNombre } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
+import { SheetHead } from '../kit/sheets/SheetHead';
 import { type ConversionLine, packageSize } from './conversionLines';
 import { infoStockLigne, type LineStock, type StockRead } from './conversionStock';
-import { SheetHead } from './SheetHead';
 import { StockText } from './StockText';
 
 interface FicheQuantiteProps {

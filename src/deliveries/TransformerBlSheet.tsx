@@ -5,6 +5,7 @@ import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
 import { Note, NoteButton } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
+import { SheetHead } from '../kit/sheets/SheetHead';
 import type { Order } from '../orders/orderRecord';
 import { ChoixEntrepot } from './ChoixEntrepot';
 import { ConversionBody } from './ConversionBody';
@@ -12,7 +13,6 @@ import { ConversionFooter, conversionAlert } from './ConversionFooter';
 import type { ConversionResult } from './confirmDelivery';
 import type { ConversionPhase } from './conversion';
 import { FicheQuantite } from './FicheQuantite';
-import { SheetHead } from './SheetHead';
 import { useConversion } from './useConversion';
 import './deliveries.css';
 

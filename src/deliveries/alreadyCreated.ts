@@ -2,10 +2,10 @@
 
 import { toNumber } from '../kit/cents';
 import { recordsOf } from '../kit/reads/recordValues';
-import type { DocumentLine, Order } from '../orders/orderRecord';
+import { type DocumentLine, goodsOf, type Order } from '../orders/orderRecord';
 import { type LineWarehouses, productIdOf } from './conversionLines';
 import { avecDelai, type DocumentLu, lireDocument } from './conversionRequests';
-import { type DeliveryNote, goodsOf } from './deliveryRecord';
+import type { DeliveryNote } from './deliveryRecord';
 
 /** What the server computer answers about a key. */
 export interface KeyAnswer {

@@ -1,6 +1,6 @@
 import { toNumber } from '../kit/cents';
 import type { ErreurApi } from '../link/errors';
-import type { DocumentLine, Order } from '../orders/orderRecord';
+import { type DocumentLine, type Order, packagingOf } from '../orders/orderRecord';
 import { CONVERT, empreinteLignes, lecturesConversion, textOrNull } from './alreadyCreated';
 import { MSG_ENTREPOT, MSG_HORS_RESEAU, MSG_NO_ARTICLE } from './confirmState';
 import { fusionnerPlafondsServeur } from './conversionCeilings';
@@ -8,7 +8,7 @@ import { classerErreurConversion } from './conversionFailures';
 import type { ConversionLine, LineWarehouses } from './conversionLines';
 import { type CeilingsReader, lireStockLignes } from './conversionReads';
 import { avecDelai, lireDocument, MSG_ANSWER_LOST, texteErreur } from './conversionRequests';
-import { type DeliveryNote, packagingOf } from './deliveryRecord';
+import type { DeliveryNote } from './deliveryRecord';
 import {
   controlesAvantEnvoi,
   type FreshReads,
@@ -136,11 +136,14 @@ function msgUncertain(failure: unknown): string {
 }
 
 export const alreadyCreated = ({ id, numero }: Pick<ConversionResult, 'id' | 'numero'>): ConversionResult => ({
-  ...{ etat: 'dejaCree', id, numero },
+  etat: 'dejaCree',
+  id,
+  numero,
   avis: numero ? `BL déjà créé : ${numero}` : 'BL déjà créé pour ce bon de commande',
   detail:
     "Ce bon de commande est déjà livré : aucun second BL n'a été créé et le stock n'a pas été sorti une seconde fois.",
-  ...{ emballagesAjoutes: null, modifie: null },
+  emballagesAjoutes: null,
+  modifie: null,
 });
 
 async function created(
@@ -152,7 +155,9 @@ async function created(
   const numero = textOrNull(answer?.deliveryNoteNumber)?.trim() || null;
   const count = Math.max(0, Math.floor(toNumber(answer?.packagingInjectedCount)));
   return {
-    ...{ etat: 'cree', id, numero },
+    etat: 'cree',
+    id,
+    numero,
     avis: numero ? `${numero} créé` : 'BL créé',
     detail: `Le bon de commande ${order} est livré : le stock a été sorti.`,
     emballagesAjoutes: count > 0 ? msgAdded(count, numero ?? '', await addedLines(id, [...lignes, ...consigne])) : null,

@@ -164,7 +164,10 @@ export function createConversion(order: Order, listeners: Listeners) {
       const isShown = consigne.etat === 'lu' && frais.etat === 'lu';
       const unreadable = [consigne, frais].find((part) => part.etat === 'illisible');
       const outcome = await confirmerLivraison({
-        ...{ bc, lignes, enLigne, lecteurPlafonds: reader },
+        bc,
+        lignes,
+        enLigne,
+        lecteurPlafonds: reader,
         entrepotsLignes: Object.fromEntries(
           lignes.flatMap(({ id }) => (entrepotsLignes[id] ? [[id, entrepotsLignes[id]]] : [])),
         ),
@@ -193,7 +196,8 @@ export function createConversion(order: Order, listeners: Listeners) {
             ...(references && { references }),
             ...(plafonds && { plafonds }),
             ...(horsAttente && { lignes: [] }),
-            ...{ message, reessayer },
+            message,
+            reessayer,
           });
           if (horsAttente) listeners.onHorsAttente();
         }

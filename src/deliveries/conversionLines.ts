@@ -1,6 +1,5 @@
 import { toNumber } from '../kit/cents';
-import type { DocumentLine, Order } from '../orders/orderRecord';
-import { goodsOf } from './deliveryRecord';
+import { type DocumentLine, goodsOf, type Order } from '../orders/orderRecord';
 
 /** One line of goods under conversion. Its quantity is counted in packages where a package holds more than one unit. */
 export interface ConversionLine extends DocumentLine {

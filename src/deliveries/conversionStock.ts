@@ -72,7 +72,8 @@ export function controleStockLignes(
   return {
     etat: stock.etat,
     ...(stock.etat === 'illisible' && { cause: stock.cause }),
-    ...{ parLigne, manques },
+    parLigne,
+    manques,
     ok: stock.etat === 'lu' && lines.length > 0 && manques.length === 0 && lines.every(({ quantity }) => quantity > 0),
   };
 }

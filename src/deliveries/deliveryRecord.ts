@@ -1,7 +1,6 @@
 import { toNumber } from '../kit/cents';
 import type { Tone } from '../kit/colors';
 import type { IconName } from '../kit/icons';
-import { parseList } from '../kit/reads/recordValues';
 import type { DocumentLine, Order } from '../orders/orderRecord';
 
 /** What was delivered to a customer, "BL": the server computer makes it of an order. Amounts in Ariary. */
@@ -41,13 +40,6 @@ export interface DeliveryNote {
 
 /** What the deliveries pages show: both have the same fields, but for the total. */
 export type DeliveryDocument = Order | DeliveryNote;
-
-/** Old orders have lines of goods without a type. */
-export const goodsOf = (document: { lines?: unknown }): DocumentLine[] =>
-  parseList<DocumentLine>(document.lines).filter(({ type }) => type !== 'packaging');
-
-export const packagingOf = (document: { lines?: unknown }): DocumentLine[] =>
-  parseList<DocumentLine>(document.lines).filter(({ type }) => type === 'packaging');
 
 /** With tax. */
 export function documentTotal(document: DeliveryDocument): number {

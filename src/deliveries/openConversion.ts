@@ -1,6 +1,6 @@
 import type { Warehouse } from '../kit/warehouses';
 import type { MobileUser } from '../link/session';
-import type { Order } from '../orders/orderRecord';
+import { type Order, packagingOf } from '../orders/orderRecord';
 import { lecturesConversion, verifierBlDejaCree } from './alreadyCreated';
 import { alreadyCreated, type ConversionResult, msgNoLongerPending } from './confirmDelivery';
 import { montantsConversion } from './conversionAmounts';
@@ -17,7 +17,6 @@ import {
 } from './conversionReads';
 import { lireDocument } from './conversionRequests';
 import type { StockRead } from './conversionStock';
-import { packagingOf } from './deliveryRecord';
 
 export type Opening =
   | {
@@ -80,7 +79,12 @@ export async function ouvrirTransformation(options: OpeningOptions): Promise<Ope
   const source = entrepotParDefaut(entrepots);
   return {
     etat: 'pret',
-    ...{ bc, lignes, entrepots, stock, references, lecturePlafonds },
+    bc,
+    lignes,
+    entrepots,
+    stock,
+    references,
+    lecturePlafonds,
     entrepotsIllisibles: warehouses.ok ? null : warehouses.cause,
     entrepotsLignes: source ? Object.fromEntries(lignes.map(({ id }) => [id, String(source.id)])) : {},
   };

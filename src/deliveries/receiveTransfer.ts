@@ -1,6 +1,5 @@
-import { erreurPeutEtreEnregistree } from '../journal/delivery';
 import { hasLeft, lireEcriture, oublierEcriture } from '../journal/marker';
-import { MSG_VERIFICATION_IMPOSSIBLE, NothingSent } from '../journal/record';
+import { MSG_VERIFICATION_IMPOSSIBLE } from '../journal/record';
 import { sendVerified } from '../journal/sendVerified';
 import type { Press } from '../journal/useGuardedSend';
 import { findOut, readStored } from '../journal/verifierEnregistrement';
@@ -35,12 +34,7 @@ export async function receiveTransfer(press: Press, id: string, body: object): P
 
   const send = (idempotencyKey: string) =>
     apiRequest('/_operations/transfer-receive', { method: 'POST', body, idempotencyKey });
-  try {
-    // Whoever receives it: the goods come in once.
-    await sendVerified(RECEPTION, id, { content: id, send });
-    return true;
-  } catch (error) {
-    if (erreurPeutEtreEnregistree(error) || error instanceof NothingSent) throw new Error(MSG_RECEPTION_IN_DOUBT);
-    throw error;
-  }
+  // Whoever receives it: the goods come in once.
+  await sendVerified(RECEPTION, id, { content: id, inDoubt: MSG_RECEPTION_IN_DOUBT, send });
+  return true;
 }

@@ -33,7 +33,9 @@ export function useDeliveries(mayReceive: boolean): Deliveries {
       newestFirst(await waiting<StockTransfer>('stock_transfers', 'validated'), ({ validatedAt }) => validatedAt),
   });
   return {
-    ...{ orders, notes, transfers },
+    orders,
+    notes,
+    transfers,
     loading: orders.loading || notes.loading || transfers.loading,
     refresh: () => Promise.all([orders.refresh(), notes.refresh(), mayReceive && transfers.refresh()]),
   };

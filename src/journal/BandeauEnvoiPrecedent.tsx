@@ -1,5 +1,6 @@
 import { Note, NoteButton } from '../kit/Note';
 import { inParentheses, libelleEnvoyeLe } from './sentences';
+import type { DocumentSending } from './useDocumentSend';
 import type { EnvoiPrecedent } from './useEnvoiPrecedent';
 
 interface Props {
@@ -56,3 +57,21 @@ export function BandeauEnvoiPrecedent({ precedent, ou, onReverifier, onNouveau, 
 export const MessageEnvoi = ({ texte, attention }: { texte: string; attention: boolean }) => (
   <Note tone={attention ? 'warning' : 'success'} icon={attention ? 'warning' : 'success'} text={texte} />
 );
+
+/** What a sheet that records a document has to tell: of its last press, else of an earlier send. */
+export function DocumentNews({ sending, ou }: { sending: Omit<DocumentSending, 'send'>; ou: string }) {
+  const { message, earlier } = sending;
+  const { precedent, reverifier, nouveau, fermer } = earlier;
+  if (message) return <MessageEnvoi texte={message.text} attention={message.attention} />;
+  return (
+    precedent && (
+      <BandeauEnvoiPrecedent
+        precedent={precedent}
+        ou={ou}
+        onReverifier={reverifier}
+        onNouveau={nouveau}
+        onFermer={fermer}
+      />
+    )
+  );
+}

@@ -31,7 +31,8 @@ export function marquerEnvoyee(type: string, id: string, empreinte?: string, age
     ...(!marker.envoye || isOld ? { cle, date: new Date(now).toISOString() } : {}),
     ...(isPlain ? { requests: { [ONE]: { state: 'unanswered', key: cle } } } : {}),
     ...(empreinte === undefined ? {} : { extra: { ...marker.extra, empreinte } }),
-    ...{ creeLe: now, turn: marker.turn + 1 },
+    creeLe: now,
+    turn: marker.turn + 1,
   });
 }
 
@@ -41,7 +42,9 @@ export function reinitialiserEcriture(type: string, id: string): void {
   if (!marker || marker.etapes.length > 0) return;
   const absent = Object.entries(marker.requests).filter(([, { state }]) => state === 'absent');
   majEcriture(type, id, {
-    ...{ cle: nouvelUuid(), extra: undefined, turn: marker.turn + 1 },
+    cle: nouvelUuid(),
+    extra: undefined,
+    turn: marker.turn + 1,
     requests: Object.fromEntries(absent),
   });
 }

@@ -1,5 +1,5 @@
 import { platform } from '../link/platform';
-import { answered, ask, deliver, pressOn, settle } from './delivery';
+import { answered, ask, deliver, erreurPeutEtreEnregistree, pressOn, settle } from './delivery';
 import {
   hasLeft,
   isTravelling,
@@ -43,13 +43,27 @@ export interface VerifiedWrite {
   send(key: string, marker: MarqueEcriture): Promise<unknown>;
   /** The sentence for a write that verifiably never arrived. */
   neverReceived?: string;
+  /** The sentence, as `WriteInDoubt`, while nobody knows what became of the write; else the failure's own. */
+  inDoubt?: string;
 }
+
+export class WriteInDoubt extends Error {}
 
 /**
  * Changes a record that itself shows whether it was changed. The same content goes out again under its key without a question:
  * the server computer takes it once. Ends when the change is made, and fails with the sentence to show.
  */
 export async function sendVerified(type: string, id: string, write: VerifiedWrite): Promise<void> {
+  try {
+    await sendChange(type, id, write);
+  } catch (error) {
+    // Where nothing was sent now, that says nothing about the press before.
+    const isInDoubt = erreurPeutEtreEnregistree(error) || error instanceof NothingSent;
+    throw isInDoubt && write.inDoubt ? new WriteInDoubt(write.inDoubt) : error;
+  }
+}
+
+async function sendChange(type: string, id: string, write: VerifiedWrite): Promise<void> {
   const { content, before = null, maxAgeMs = Number.POSITIVE_INFINITY, keyLifeMs, isDone, renewsKey } = write;
   const press = pressOn(type, id);
   const find = isDone && findOne(isDone);

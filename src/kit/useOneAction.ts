@@ -11,12 +11,18 @@ export function useOneAction(onDoubt?: () => unknown) {
   const isRunning = useRef(false);
   const [busyId, setBusyId] = useState<string>();
 
-  const tellFailure = async (error: unknown, failure: string) => {
+  const tellFailure = async (error: unknown, failure: string, title = 'Erreur') => {
     if ((error as ErreurApi).peutEtreEnregistre) void onDoubt?.();
     const message = messageOf(error) || failure;
-    await confirm({ title: 'Erreur', message, confirmLabel: 'OK', hideCancel: true });
+    await confirm({ title, message, confirmLabel: 'OK', hideCancel: true });
   };
-  const run = async (id: string, action: () => Promise<unknown>, failure = 'Suppression impossible') => {
+  /** `failure`: for one that brings no message. */
+  const run = async (
+    id: string,
+    action: () => Promise<unknown>,
+    failure = 'Suppression impossible',
+    title?: string,
+  ) => {
     if (isRunning.current) return;
     isRunning.current = true;
     setBusyId(id);
@@ -26,7 +32,7 @@ export function useOneAction(onDoubt?: () => unknown) {
     };
     await action().then(end, (error) => {
       end();
-      return tellFailure(error, failure);
+      return tellFailure(error, failure, title);
     });
   };
   /** `busyId`: of the record on which the action runs. */

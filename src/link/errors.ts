@@ -61,6 +61,14 @@ export class ErreurLiaison extends Error {
 /** The server computer answered that there is no such record: it was deleted, or never arrived. */
 export const isMissing = (error: unknown): boolean => (error as Partial<ErreurApi> | null | undefined)?.status === 404;
 
+/** A new record was refused because the collection has one with its id: an earlier send of it has arrived. */
+export function isDuplicateId(error: unknown, collection: string): boolean {
+  const { brut, message } = (error ?? {}) as { brut?: unknown; message?: unknown };
+  return new RegExp(`UNIQUE constraint failed:\\s*${collection}\\.id\\b`, 'i').test(
+    `${brut ?? ''} ${message || error}`,
+  );
+}
+
 /** The sentence that a failure brings, without blanks around it; empty when it brings none. */
 export function messageOf(error: unknown): string {
   const message = (error as Partial<Error> | null | undefined)?.message;

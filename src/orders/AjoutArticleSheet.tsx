@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Button } from '../kit/Button';
 import { Chip } from '../kit/Chip';
+import { FoldButton } from '../kit/FoldButton';
 import { onEnterKey } from '../kit/fields/Field';
 import { QuantityStepper } from '../kit/fields/QuantityStepper';
 import { estNombreColisValide } from '../kit/fields/quantity';
@@ -11,6 +12,7 @@ import { Name, Num } from '../kit/Num';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { nomEntrepot } from '../kit/warehouses';
 import { platform, type Stop } from '../link/platform';
+import { PackageChips } from '../products/PackageChips';
 import type { Product, ProductPackaging } from '../products/productRecord';
 import { type ProductStock, stockTone } from '../products/stockEntrepot';
 import { AvisColis } from './AvisColis';
@@ -19,12 +21,11 @@ import {
   colisSelectionnables,
   MSG_CONDITIONNEMENT_INDISPONIBLE,
   msgColisIllisibles,
+  packageChoice,
   trouverColis,
   unitesEffectives,
 } from './colisDeVente';
-import { FoldButton } from './FoldButton';
 import type { ColisState } from './orderCatalogue';
-import { PackageChips } from './PackageChips';
 import { type PrixResolu, prixRemise } from './prices';
 
 export interface AjoutArticleSheetProps {
@@ -132,9 +133,9 @@ function Article({
       }
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard's "done" adds, wherever it is pressed */}
-      <div className="order-form" onKeyDown={onEnterKey(add)}>
+      <div className="entry-form" onKeyDown={onEnterKey(add)}>
         {colisEtat === 'lecture' && (
-          <p className="order-waiting">
+          <p className="entry-waiting">
             <Icon name="waiting" size={16} />
             <span>Lecture des colis de vente…</span>
           </p>
@@ -147,13 +148,12 @@ function Article({
             <h3 className="field__label">Conditionnement</h3>
             {isLost && <Note tone="error" className="order-section__note" text={MSG_CONDITIONNEMENT_INDISPONIBLE} />}
             <PackageChips
-              packagings={offered}
+              packages={offered.map((offer) => {
+                const resolved = resolvePrice(product, offer.id);
+                return { ...packageChoice(offer), price: prixRemise(resolved.unitPrice, resolved.discount) };
+              })}
               selected={isLost ? undefined : (packaging?.id ?? null)}
-              onChoose={choose}
-              priceOf={({ id }) => {
-                const resolved = resolvePrice(product, id);
-                return prixRemise(resolved.unitPrice, resolved.discount);
-              }}
+              onChoose={(id) => choose(trouverColis(offered, id))}
             />
           </section>
         )}
@@ -180,7 +180,7 @@ function Article({
             </div>
           )}
         </dl>
-        <div className="order-stock">
+        <div className="entry-stock">
           <Stock label="Stock global" quantity={stockInfo.current} />
           <Stock label="Entrepôt" quantity={stockInfo.warehouse} tone={stockTone(stockInfo.warehouse)} />
           <Stock label="Après ligne" quantity={remaining} tone={remaining === 0 ? 'warning' : stockTone(remaining)} />
@@ -213,7 +213,9 @@ function usePackageChoice(packagings: readonly ProductPackaging[]) {
     const { packaging, isTouched, isLost } = choice;
     const current = isTouched ? trouverColis(packagings, packaging?.id) : colisParDefaut(packagings);
     setChoice({
-      ...{ packaging: current, isTouched, from: packagings },
+      packaging: current,
+      isTouched,
+      from: packagings,
       isLost: isLost || (isTouched && packaging !== null && !current),
     });
   }

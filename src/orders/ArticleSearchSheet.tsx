@@ -1,21 +1,11 @@
-import { memo, type RefObject, useEffect, useMemo, useRef, useState } from 'react';
-import { BandeauAvis } from '../kit/BandeauAvis';
-import { IconButton } from '../kit/Button';
-import { EmptyState } from '../kit/EmptyState';
-import { SearchField } from '../kit/fields/SearchField';
-import { vibrate } from '../kit/gestures';
-import { Icon } from '../kit/icons';
-import { LongList } from '../kit/LongList';
-import { Num } from '../kit/Num';
+import { memo, useEffect, useMemo, useState } from 'react';
 import { useScreenState } from '../kit/screenState';
-import { BottomSheet } from '../kit/sheets/BottomSheet';
-import { platform } from '../link/platform';
-import { ProductFamiliesNotice } from '../products/ProductFamiliesNotice';
+import { ArticleResults, ArticleSearch, useAdditions } from '../products/ArticleSearch';
+import { searchArticles } from '../products/articleSearch';
 import type { Product, ProductPackaging } from '../products/productRecord';
 import { stockOfProduct } from '../products/stockEntrepot';
 import type { ProductFamilies } from '../products/useProductFamilies';
 import { AjoutArticleSheet } from './AjoutArticleSheet';
-import { type FamilyHeading, headingAt, searchArticles } from './articleSearch';
 import type { Cart } from './cart';
 import { msgArticlesAjoutes, trouverColis } from './colisDeVente';
 import { LigneResultatArticle, type LigneResultatArticleProps } from './LigneResultatArticle';
@@ -38,13 +28,8 @@ export function ArticleSearchSheet({ entry, families, onClose }: ArticleSearchSh
   const { client, cart } = useScreenState(entry);
   const [search, setSearch] = useState('');
   const [adding, setAdding] = useState<Product>();
-  const [showsNotices, setShowsNotices] = useState(false);
-  const field = useRef<HTMLInputElement>(null);
-  const { feedback, countAddition } = useAddFeedback(field);
-  useEffect(() => {
-    vibrate(8);
-    entry.refreshForSearch();
-  }, [entry]);
+  const additions = useAdditions(msgArticlesAjoutes);
+  useEffect(() => entry.refreshForSearch(), [entry]);
 
   const { products, packagings, prices, stocks, colis, loading, error } = catalogue;
   const categoryId = client?.pricingCategoryId;
@@ -56,62 +41,30 @@ export function ArticleSearchSheet({ entry, families, onClose }: ArticleSearchSh
 
   return (
     <>
-      <BottomSheet
-        open
+      <ArticleSearch
+        search={search}
+        onSearch={setSearch}
         onClose={onClose}
-        initialHeightPct={95}
-        header={
-          <>
-            <div className="order-search__head">
-              {feedback ? (
-                <p className="order-search__feedback" role="status">
-                  {feedback}
-                </p>
-              ) : (
-                <>
-                  <Icon name="search" />
-                  <h2 className="sheet__title">Rechercher un article</h2>
-                </>
-              )}
-              <IconButton icon="close" label="Fermer la recherche" onClick={onClose} />
-            </div>
-            <SearchField
-              ref={field}
-              value={search}
-              onChange={setSearch}
-              placeholder="Produit, code, catégorie…"
-              ariaLabel="Rechercher un article"
-              autoFocus
-            />
-          </>
-        }
+        additions={additions}
+        notices={searchNotices(catalogue, entry)}
+        families={families}
+        loading={loading}
+        error={error}
+        onReload={entry.reload}
       >
-        <BandeauAvis
-          avis={searchNotices(catalogue, entry)}
-          deplies={showsNotices}
-          onBasculer={() => setShowsNotices(!showsNotices)}
+        <Results
+          // Each search begins at its first article.
+          key={search}
+          search={search}
+          families={families}
+          pricing={pricing}
+          stocks={stocks}
+          cart={cart}
+          warehouseId={entry.warehouseId}
+          disabled={!client}
+          onChoose={setAdding}
         />
-        <ProductFamiliesNotice error={families.error} hasRows={families.rows !== null} onRetry={families.reload} />
-        {loading && (
-          <p className="order-waiting">
-            <Icon name="waiting" size={16} />
-            <span>Chargement du catalogue…</span>
-          </p>
-        )}
-        {!loading && error !== null && (
-          <EmptyState variant="error" title={error} action={{ label: 'Recharger', onClick: entry.reload }} />
-        )}
-        {!loading && error === null && (
-          <Results
-            // Each search begins at its first article.
-            key={search}
-            {...{ search, families, pricing, stocks, cart }}
-            warehouseId={entry.warehouseId}
-            disabled={!client}
-            onChoose={setAdding}
-          />
-        )}
-      </BottomSheet>
+      </ArticleSearch>
       {adding && stock && (
         <AjoutArticleSheet
           open
@@ -131,7 +84,7 @@ export function ArticleSearchSheet({ entry, families, onClose }: ArticleSearchSh
           onAdd={(quantity, packaging) => {
             entry.add(adding, quantity, packaging);
             setAdding(undefined);
-            countAddition();
+            additions.countAddition();
           }}
         />
       )}
@@ -145,10 +98,6 @@ interface ResultsProps extends Omit<LigneResultatArticleProps, 'product' | 'inCa
   cart: Cart;
 }
 
-/**
- * The articles under their families. The heading of those in sight stays above them: the one in the list goes with the rows
- * around it.
- */
 const Results = memo(function Results({ search, families, cart, ...row }: ResultsProps) {
   const { products } = row.pricing;
   const { matches, labelOf } = families;
@@ -156,62 +105,11 @@ const Results = memo(function Results({ search, families, cart, ...row }: Result
     () => searchArticles(products, search, { matches, labelOf }),
     [products, search, matches, labelOf],
   );
-  const [passed, setPassed] = useState<FamilyHeading>();
-  const place = useMemo(
-    () => ({ read: () => 0, write: (row: number) => setPassed(headingAt(rows, Math.floor(row))) }),
-    [rows],
-  );
-  const heading = passed ?? headingAt(rows, 0);
-  if (!heading) return <p className="picker__none">{search ? 'Aucun produit trouvé' : 'Catalogue vide'}</p>;
   return (
-    <div>
-      <div className="order-search__heading" aria-hidden="true">
-        <Heading {...heading} />
-      </div>
-      <LongList items={rows} heightPx={80} place={place}>
-        {(found) =>
-          'family' in found ? (
-            <Heading key={`#${found.family}`} {...found} />
-          ) : (
-            <LigneResultatArticle
-              key={found.product.id}
-              product={found.product}
-              inCart={unitsInCart(cart, found.product.id)}
-              {...row}
-            />
-          )
-        }
-      </LongList>
-    </div>
+    <ArticleResults rows={rows} search={search}>
+      {({ product }) => (
+        <LigneResultatArticle key={product.id} product={product} inCart={unitsInCart(cart, product.id)} {...row} />
+      )}
+    </ArticleResults>
   );
 });
-
-const Heading = ({ family, count }: FamilyHeading) => (
-  <h3 className="order-search__family">
-    <span>{family}</span> <Num>({count})</Num>
-  </h3>
-);
-
-const FEEDBACK_MS = 4_000;
-/** The sheet of the article has slid away. */
-const REFOCUS_MS = 250;
-
-/** Counts the articles added since the search was opened, tells so for a while, and leads back to the search field. */
-function useAddFeedback(field: RefObject<HTMLInputElement | null>) {
-  const [added, setAdded] = useState(0);
-  const [forgotten, setForgotten] = useState(0);
-  useEffect(() => {
-    if (added === 0) return;
-    const stops = [
-      platform.after(FEEDBACK_MS, () => setForgotten(added)),
-      platform.after(REFOCUS_MS, () => {
-        field.current?.focus();
-        field.current?.select();
-      }),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
-  }, [added, field]);
-  return { feedback: added > forgotten && msgArticlesAjoutes(added), countAddition: () => setAdded(added + 1) };
-}

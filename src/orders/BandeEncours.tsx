@@ -1,5 +1,5 @@
-import type { ReactNode } from 'react';
 import type { Client } from '../client-records/clientRecord';
+import { TotalCell } from '../kit/entry/TotalsFooter';
 import { formatAriary } from '../kit/formats';
 import { Num } from '../kit/Num';
 import { type ClientEncours, libelleBordereauxEnCours } from './outstanding';
@@ -16,18 +16,18 @@ export function BandeEncours({ data, client, avecPlafonds }: BandeEncoursProps) 
   const ceiling = (value: number | null | undefined) =>
     avecPlafonds && value != null && `plafond ${formatAriary(value)}`;
   return (
-    <span className="order-figures">
-      <Figure
+    <span className="total-cells">
+      <TotalCell
         label="Encours NU"
         value={<Num>{formatAriary(data.merchandiseOutstanding)}</Num>}
         limit={ceiling(merchandiseCeiling)}
       />
-      <Figure
+      <TotalCell
         label="Encours emballage"
         value={<Num>{formatAriary(data.packagingOutstanding)}</Num>}
         limit={ceiling(packagingCeiling)}
       />
-      <Figure
+      <TotalCell
         label="Bordereaux"
         value={libelleBordereauxEnCours(data.slipCount)}
         limit={avecPlafonds && outstandingDeliveryLimit != null && `limite ${outstandingDeliveryLimit}`}
@@ -35,18 +35,3 @@ export function BandeEncours({ data, client, avecPlafonds }: BandeEncoursProps) 
     </span>
   );
 }
-
-interface FigureProps {
-  label: string;
-  value: ReactNode;
-  limit?: string | false;
-}
-
-/** A small label over its figure. */
-export const Figure = ({ label, value, limit }: FigureProps) => (
-  <span className="order-figures__one">
-    <span className="caps">{label}</span>
-    <b>{value}</b>
-    {limit && <small>{limit}</small>}
-  </span>
-);

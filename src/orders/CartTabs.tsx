@@ -1,7 +1,5 @@
 import { Button } from '../kit/Button';
-import { formatAriary, formatNombre } from '../kit/formats';
-import { Icon } from '../kit/icons';
-import { Name, Num } from '../kit/Num';
+import { DepositRow } from '../kit/entry/DepositRow';
 import { TabBar } from '../kit/TabBar';
 import type { Cart } from './cart';
 import type { ColisByProduct } from './colisDeVente';
@@ -53,7 +51,7 @@ function Lines({
 }: Omit<CartTabsProps, 'tab' | 'onTab' | 'deposits'>) {
   if (!hasClient) {
     return (
-      <div className="order-empty">
+      <div className="entry-empty">
         <b>Sélectionnez un client</b>
         <p>
           Les prix (catégorie tarifaire, remises) dépendent du client. Choisissez-le, puis touchez « Ajouter un article
@@ -67,7 +65,7 @@ function Lines({
   }
   if (cart.length === 0) {
     return (
-      <div className="order-empty">
+      <div className="entry-empty">
         <b>Aucun article saisi</b>
         <p>Touchez « Ajouter un article » pour chercher dans le catalogue.</p>
       </div>
@@ -92,23 +90,17 @@ function Lines({
 
 function Deposits({ deposits }: { deposits: readonly DocumentLine[] }) {
   if (deposits.length === 0) {
-    return <p className="order-empty">Aucun emballage consigné lié aux articles du panier</p>;
+    return <p className="entry-empty">Aucun emballage consigné lié aux articles du panier</p>;
   }
   return (
     <ul>
-      {deposits.map(({ bottleId, bottle, crateId, crate, unitPrice, quantity, totalPrice }) => (
-        <li key={bottleId ?? crateId} className="order-deposit">
-          <Icon name={bottleId ? 'packaging' : 'crate'} />
-          <span className="order-deposit__text">
-            <span className="clamp-2">
-              <Name>{(bottle ?? crate)?.designation || '—'}</Name>
-            </span>
-            <Num className="is-soft">{`${formatAriary(unitPrice)} × ${formatNombre(quantity)}`}</Num>
-          </span>
-          <b>
-            <Num>{formatAriary(totalPrice)}</Num>
-          </b>
-        </li>
+      {deposits.map(({ bottleId, bottle, crateId, crate, ...amounts }) => (
+        <DepositRow
+          key={bottleId ?? crateId}
+          isCrate={!bottleId}
+          designation={(bottle ?? crate)?.designation}
+          {...amounts}
+        />
       ))}
     </ul>
   );

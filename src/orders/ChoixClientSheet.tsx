@@ -64,7 +64,7 @@ export function ChoixClientSheet({
         />
       )}
       {isEmpty && chargement && (
-        <p className="order-waiting">
+        <p className="entry-waiting">
           <Icon name="waiting" size={16} />
           <span>Chargement…</span>
         </p>

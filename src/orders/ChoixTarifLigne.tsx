@@ -47,7 +47,7 @@ export function ChoixTarifLigne({
         </div>
       )}
       {enRelecture && (
-        <p className="order-waiting">
+        <p className="entry-waiting">
           <Icon name="waiting" size={16} />
           <span>Mise à jour des prix…</span>
         </p>
@@ -101,7 +101,7 @@ function TariffNotice({
   }
   if (etat?.etat !== 'ok') {
     return (
-      <p className="order-waiting">
+      <p className="entry-waiting">
         <Icon name="waiting" size={16} />
         <span>Lecture des tarifs…</span>
       </p>

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import type { Client } from '../client-records/clientRecord';
 import { IconButton } from '../kit/Button';
+import { FoldButton } from '../kit/FoldButton';
 import { tapFeedback } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Note, NoteButton } from '../kit/Note';
@@ -8,7 +9,6 @@ import { Name } from '../kit/Num';
 import { BandeEncours } from './BandeEncours';
 import { titreDepassement } from './ceilingWarnings';
 import { msgConditionnementSupprime } from './colisDeVente';
-import { FoldButton } from './FoldButton';
 import type { Entered, OrderEntry } from './orderEntry';
 import type { OrderFigures } from './orderFigures';
 import { MSG_ENCOURS_ILLISIBLE } from './outstanding';
@@ -106,7 +106,7 @@ function Encours({ client, entered: { encours, cart }, onRetry }: EncoursProps):
   const [isOpen, setIsOpen] = useState(false);
   if (encours.etat === 'lecture') {
     return (
-      <p className="subject order-waiting">
+      <p className="subject entry-waiting">
         <Icon name="waiting" size={16} />
         <span>Lecture de l'encours du client…</span>
       </p>

@@ -1,9 +1,9 @@
 import type { DeliveryFeeMode } from '../client-records/clientRecord';
+import { FoldButton } from '../kit/FoldButton';
 import { formatAriary } from '../kit/formats';
 import { Icon } from '../kit/icons';
 import { Name, Num } from '../kit/Num';
 import type { FraisLivraison } from './deliveryFee';
-import { FoldButton } from './FoldButton';
 
 export interface DetailFraisLivraisonProps {
   info: Pick<FraisLivraison, 'mode' | 'zoneName' | 'unitFee' | 'unitCount'>;

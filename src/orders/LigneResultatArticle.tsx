@@ -41,7 +41,7 @@ export const LigneResultatArticle = memo(function LigneResultatArticle({
   return (
     <button
       type="button"
-      className="action order-result tap"
+      className="action found-article tap"
       disabled={disabled}
       onClick={(e) => {
         tapFeedback(e, 8);
@@ -55,7 +55,7 @@ export const LigneResultatArticle = memo(function LigneResultatArticle({
         <b className="clamp-2">
           <Name>{product.name || '—'}</Name>
         </b>
-        <span className="order-result__prices">
+        <span className="found-article__prices">
           {packaging && packed && (
             <span>
               <Name>{`★ ${packaging.label}`}</Name> <Num>×{packaging.unitsPerPackage}</Num>{' '}
@@ -71,7 +71,7 @@ export const LigneResultatArticle = memo(function LigneResultatArticle({
           )}
         </span>
       </span>
-      <span className="order-result__stock">
+      <span className="found-article__stock">
         <b className={`is-${stockTone(available)}`}>
           <Num>{formatNombre(available, 2)}</Num> <span>dispo</span>
         </b>

@@ -1,8 +1,6 @@
 import { memo } from 'react';
-import { IconButton } from '../kit/Button';
+import { LineControls } from '../kit/entry/LineControls';
 import { formatAriary, formatNombre } from '../kit/formats';
-import { tapFeedback } from '../kit/gestures';
-import { Icon } from '../kit/icons';
 import { Name, Num } from '../kit/Num';
 import { BadgeTarifLigne } from './ChoixTarifLigne';
 import { tarifDeLigne } from './lineTariffs';
@@ -30,9 +28,9 @@ export const LigneSaisie = memo(function LigneSaisie({
   const { id, product, quantity, unitPrice, discount = 0, packagingLabel, unitsPerPackage } = line;
   const units = effectiveUnits(line);
   return (
-    <li className="order-line">
-      <div className="order-line__top">
-        <p className="order-line__name clamp-2">
+    <li className="entry-line">
+      <div className="entry-line__top">
+        <p className="entry-line__name clamp-2">
           <Name>{product?.name || '—'}</Name>{' '}
           {packagingLabel && <Name className="is-soft">{`[${packagingLabel}]`}</Name>}
         </p>
@@ -40,7 +38,7 @@ export const LigneSaisie = memo(function LigneSaisie({
           <Num>{formatAriary(line.totalPrice)}</Num>
         </b>
       </div>
-      <p className="order-line__detail">
+      <p className="entry-line__detail">
         <Num>{`${formatAriary(unitPrice)} × ${formatNombre(quantity)}`}</Num>
         {discount > 0 && <Num className="is-success">{`−${discount}%`}</Num>}
         {tarifDeLigne(line) && <BadgeTarifLigne name={line.linePricingCategoryName} />}
@@ -48,38 +46,14 @@ export const LigneSaisie = memo(function LigneSaisie({
           <span>{units > 1 ? `= ${formatNombre(units)} unités` : `= ${formatNombre(units)} unité`}</span>
         )}
       </p>
-      <div className="order-line__controls">
-        {(aDesColis || packagingLabel) && (
-          <button
-            type="button"
-            className="order-line__package tap"
-            aria-label="Changer le colis"
-            onClick={(e) => {
-              tapFeedback(e, 6);
-              onEditColis(line);
-            }}
-          >
-            <span className="clamp-2">{packagingLabel ? <Name>{packagingLabel}</Name> : 'Unité'}</span>
-            <Icon name="unfold" size={16} />
-          </button>
-        )}
-        <div className="order-line__stepper">
-          <IconButton icon="minus" label="Diminuer" onClick={() => onUpdateQty(id, quantity - 1)} />
-          <button
-            type="button"
-            className="order-line__quantity tap"
-            aria-label="Modifier la quantité"
-            onClick={(e) => {
-              tapFeedback(e, 6);
-              onEditQty(line);
-            }}
-          >
-            <Num>{formatNombre(quantity)}</Num>
-          </button>
-          <IconButton icon="add" label="Augmenter" onClick={() => onUpdateQty(id, quantity + 1)} />
-        </div>
-        <IconButton icon="delete" label="Supprimer la ligne" className="is-danger" onClick={() => onRemove(id)} />
-      </div>
+      <LineControls
+        packageLabel={aDesColis || packagingLabel ? packagingLabel || '' : null}
+        quantity={quantity}
+        onQuantity={(changed) => onUpdateQty(id, changed)}
+        onEditQuantity={() => onEditQty(line)}
+        onEditPackage={() => onEditColis(line)}
+        onRemove={() => onRemove(id)}
+      />
     </li>
   );
 });

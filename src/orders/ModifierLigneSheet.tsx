@@ -5,12 +5,12 @@ import { QuantityStepper } from '../kit/fields/QuantityStepper';
 import { formatAriary } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
+import { PackageChips } from '../products/PackageChips';
 import type { ProductPackaging } from '../products/productRecord';
 import { BadgeTarifLigne, ChoixTarifLigne } from './ChoixTarifLigne';
-import { colisSelectionnables, trouverColis } from './colisDeVente';
+import { colisSelectionnables, packageChoice, trouverColis } from './colisDeVente';
 import { type LineEditInput, lineEdit } from './lineEdit';
 import { type ChosenTariff, tarifDeLigne } from './lineTariffs';
-import { PackageChips } from './PackageChips';
 
 export interface ModifierLigneSheetProps
   extends Pick<
@@ -70,7 +70,7 @@ function Line({
             <span>Total ligne</span>
             <b>{price(edit.total)}</b>
           </p>
-          <div className="buttons order-line-buttons">
+          <div className="buttons entry-buttons">
             <Button look="outline" tone="danger" icon="delete" onClick={onRemove}>
               Supprimer
             </Button>
@@ -83,7 +83,7 @@ function Line({
       }
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard's "done" confirms, wherever it is pressed */}
-      <div className="order-form" onKeyDown={onEnterKey(confirm)}>
+      <div className="entry-form" onKeyDown={onEnterKey(confirm)}>
         <div className="subject">
           <dl className="facts">
             <div>
@@ -118,7 +118,11 @@ function Line({
         {colisLisibles && (offered.length > 0 || hasLostPackage) && (
           <section>
             <h3 className="field__label">Conditionnement</h3>
-            <PackageChips packagings={offered} selected={edit.packagingId ?? null} onChoose={setChosen} />
+            <PackageChips
+              packages={offered.map(packageChoice)}
+              selected={edit.packagingId ?? null}
+              onChoose={(id) => setChosen(trouverColis(offered, id))}
+            />
           </section>
         )}
         {!colisLisibles && line.packagingLabel && (

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { type GuardedSend, useGuardedSend } from '../journal/useGuardedSend';
-import { tapFeedback } from '../kit/gestures';
+import { AddArticleButton } from '../kit/entry/AddArticleButton';
 import { useGo } from '../kit/go';
 import { Icon } from '../kit/icons';
 import { Note, NoteButton } from '../kit/Note';
@@ -130,22 +130,14 @@ function Order({ onClose, onSuccess, initialClient }: Omit<OrderFormSheetProps, 
           />
         )}
         {catalogue.loading && (
-          <p className="order-waiting" role="status">
+          <p className="entry-waiting" role="status">
             <Icon name="waiting" size={16} />
             <span>Chargement du catalogue…</span>
           </p>
         )}
-        <button
-          type="button"
-          className="order-add tap"
-          onClick={(e) => {
-            tapFeedback(e);
-            setSheet(client ? { name: 'search' } : { name: 'client', thenSearch: true });
-          }}
-        >
-          <Icon name="add" />
-          <span>Ajouter un article</span>
-        </button>
+        <AddArticleButton
+          onClick={() => setSheet(client ? { name: 'search' } : { name: 'client', thenSearch: true })}
+        />
         <CartTabs
           tab={tab}
           onTab={setTab}

@@ -1,11 +1,9 @@
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { Button } from '../kit/Button';
+import { TotalCell, TotalDetailRow, TotalsFooter } from '../kit/entry/TotalsFooter';
 import { formatAriary, formatNombre } from '../kit/formats';
-import { Icon } from '../kit/icons';
 import { Num } from '../kit/Num';
-import { Figure } from './BandeEncours';
 import { DetailFraisLivraison } from './DetailFraisLivraison';
-import { FoldButton } from './FoldButton';
 import type { OrderFigures } from './orderFigures';
 
 export interface PiedBonProps {
@@ -19,78 +17,64 @@ export interface PiedBonProps {
 
 /** What the order comes to, and the button that records it. */
 export function PiedBon({ figures, isEmpty, busy, canSave, onSave }: PiedBonProps) {
+  const { subtotal, vatAmount, packagingDeposit, deliveryFee } = figures;
   return (
-    <>
-      {!isEmpty && <Totals {...figures} />}
-      <div className="order-foot">
-        <p className="order-foot__total">
-          <span className="caps">Total</span>
-          <b>
-            <Amount of={figures.total} />
-          </b>
-        </p>
+    <TotalsFooter
+      total={figures.total}
+      cells={
+        !isEmpty && (
+          <>
+            <TotalCell label="Sous-total" value={<Amount of={subtotal} />} />
+            {vatAmount > 0 && <TotalCell label="TVA" value={<Amount of={vatAmount} />} />}
+            {packagingDeposit > 0 && <TotalCell label="Consigne" value={<Amount of={packagingDeposit} />} />}
+            {deliveryFee > 0 && <TotalCell label="Livraison" value={<Amount of={deliveryFee} />} />}
+          </>
+        )
+      }
+      button={
         <Button look="main" busy={busy} disabled={!canSave} onClick={onSave}>
           {busy ? 'Création…' : 'Créer le BC'}
         </Button>
-      </div>
+      }
+    >
+      <Details {...figures} />
+    </TotalsFooter>
+  );
+}
+
+function Details({ subtotal, vatAmount, packagingDeposit, delivery, quantity, units }: OrderFigures) {
+  const [showsFee, setShowsFee] = useState(false);
+  return (
+    <>
+      <dl className="facts">
+        <TotalDetailRow label="Quantités">
+          <Num>{formatNombre(quantity)}</Num> {units !== null && <Num>{`(${formatNombre(units)} u.)`}</Num>}
+        </TotalDetailRow>
+        <TotalDetailRow label="Sous-total">
+          <Amount of={subtotal} />
+        </TotalDetailRow>
+        {vatAmount > 0 && (
+          <TotalDetailRow label="TVA">
+            <Amount of={vatAmount} />
+          </TotalDetailRow>
+        )}
+        {packagingDeposit > 0 && (
+          <TotalDetailRow label="Consigne">
+            <Amount of={packagingDeposit} />
+          </TotalDetailRow>
+        )}
+      </dl>
+      {delivery && (
+        <DetailFraisLivraison
+          info={delivery}
+          fee={delivery.fee}
+          label={delivery.label}
+          open={showsFee}
+          onToggle={() => setShowsFee(!showsFee)}
+        />
+      )}
     </>
   );
 }
 
-function Totals({ subtotal, vatAmount, packagingDeposit, deliveryFee, delivery, quantity, units }: OrderFigures) {
-  const [isOpen, setIsOpen] = useState(false);
-  const [showsFee, setShowsFee] = useState(false);
-  return (
-    <div className="order-totals">
-      <FoldButton isOpen={isOpen} onToggle={() => setIsOpen(!isOpen)} className="order-totals__strip">
-        <span className="order-figures">
-          <Figure label="Sous-total" value={<Amount of={subtotal} />} />
-          {vatAmount > 0 && <Figure label="TVA" value={<Amount of={vatAmount} />} />}
-          {packagingDeposit > 0 && <Figure label="Consigne" value={<Amount of={packagingDeposit} />} />}
-          {deliveryFee > 0 && <Figure label="Livraison" value={<Amount of={deliveryFee} />} />}
-        </span>
-        <Icon name={isOpen ? 'unfold' : 'fold'} size={16} />
-      </FoldButton>
-      {isOpen && (
-        <>
-          <dl className="facts">
-            <Fact label="Quantités">
-              <Num>{formatNombre(quantity)}</Num> {units !== null && <Num>{`(${formatNombre(units)} u.)`}</Num>}
-            </Fact>
-            <Fact label="Sous-total">
-              <Amount of={subtotal} />
-            </Fact>
-            {vatAmount > 0 && (
-              <Fact label="TVA">
-                <Amount of={vatAmount} />
-              </Fact>
-            )}
-            {packagingDeposit > 0 && (
-              <Fact label="Consigne">
-                <Amount of={packagingDeposit} />
-              </Fact>
-            )}
-          </dl>
-          {delivery && (
-            <DetailFraisLivraison
-              info={delivery}
-              fee={delivery.fee}
-              label={delivery.label}
-              open={showsFee}
-              onToggle={() => setShowsFee(!showsFee)}
-            />
-          )}
-        </>
-      )}
-    </div>
-  );
-}
-
 const Amount = ({ of }: { of: number }) => <Num>{formatAriary(of)}</Num>;
-
-const Fact = ({ label, children }: { label: string; children: ReactNode }) => (
-  <div>
-    <dt>{label}</dt>
-    <dd>{children}</dd>
-  </div>
-);

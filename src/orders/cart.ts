@@ -97,7 +97,8 @@ export function appliquerLigneModifiee(
   const edited = {
     ...withoutTariff(isRepacked ? withoutPackage(line) : line),
     ...(isRepacked && packaging && packedIn(packaging)),
-    ...{ unitPrice, discount },
+    unitPrice,
+    discount,
     ...(marque && { linePricingCategoryId: marque, ...(name && { linePricingCategoryName: name }) }),
   };
   return { cart: changeLine(cart, line, withQuantity(edited, quantity)), isRepriced: true };

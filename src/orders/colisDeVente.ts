@@ -2,6 +2,7 @@
 import { toNumber } from '../kit/cents';
 import { listOf } from '../kit/reads/reads';
 import { isTrue } from '../kit/reads/recordValues';
+import type { PackageChoice } from '../products/PackageChips';
 import type { ProductPackaging } from '../products/productRecord';
 import { colisDefautEnVente, estPlusVendu } from '../products/salePackageStates';
 
@@ -51,6 +52,15 @@ export const trouverColis = (packagings: Packagings, id: string | null | undefin
 
 export const estColisParDefaut = ({ isDefaultSale }: Pick<ProductPackaging, 'isDefaultSale'>): boolean =>
   isTrue(isDefaultSale);
+
+/** A package as it is offered. */
+export const packageChoice = (packaging: ProductPackaging): PackageChoice => ({
+  id: packaging.id,
+  label: packaging.label,
+  unitsPerPackage: packaging.unitsPerPackage,
+  hasStar: estColisParDefaut(packaging),
+  note: estPlusVendu(packaging) ? 'Plus vendu' : undefined,
+});
 
 export const unitesEffectives = (
   quantity: number,

@@ -30,8 +30,13 @@ export function lignesConsigne(
       ...(newId && { id: newId() }),
       type: 'packaging',
       ...reference,
-      ...{ quantity, unitPrice, totalPrice: roundTo(quantity * unitPrice) },
-      ...{ discount: 0, vatRate: 0, currency, warehouseId: null },
+      quantity,
+      unitPrice,
+      totalPrice: roundTo(quantity * unitPrice),
+      discount: 0,
+      vatRate: 0,
+      currency,
+      warehouseId: null,
     };
   };
   return [

@@ -141,8 +141,15 @@ export function choixTarifsLigne(
   if (own && !offered.some(({ id }) => id === own)) {
     const { unitPrice, discount = 0, linePricingCategoryName } = line;
     choices.splice(1, 0, {
-      ...{ cle: keyOf(own), categoryId: own, name: linePricingCategoryName || nameOf(own), estClient: false },
-      ...{ unitPrice, discount, source: 'category', sansTarif: false, nonPropose: true },
+      cle: keyOf(own),
+      categoryId: own,
+      name: linePricingCategoryName || nameOf(own),
+      estClient: false,
+      unitPrice,
+      discount,
+      source: 'category',
+      sansTarif: false,
+      nonPropose: true,
     });
   }
   return choices;

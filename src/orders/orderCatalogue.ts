@@ -105,7 +105,11 @@ export function createOrderCatalogue(warehouseId: string | null, onLoaded: () =>
     tariffReads.demarrer();
     const { colis } = read();
     change({
-      ...{ loading: true, error: null, unreadable: {}, pricesReading: false, tarifs: { etat: 'repos' } },
+      loading: true,
+      error: null,
+      unreadable: {},
+      pricesReading: false,
+      tarifs: { etat: 'repos' },
       colis: colis.etat === 'ok' ? colis : { etat: 'lecture' },
     });
     const readingColis = outcome(chargerColisDeVente(apiRequest));

@@ -1,5 +1,6 @@
 /** The checks before an order is sent: it must land with the deposits and the fee that its user saw. */
 import type { Client, DeliveryZone } from '../client-records/clientRecord';
+import { enumerate } from '../kit/enumerate';
 import { formatNombre } from '../kit/formats';
 import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
@@ -191,19 +192,4 @@ export function avisReferencesIllisibles({ bottles, crates, zones, pricing }: Re
     },
   ]);
   return `${lists} illisibles : impossible de calculer ${missing}. Un bon de commande qui en a besoin sera refusé (rien d'enregistré) — touchez « Recharger ».`;
-}
-
-/** A part of an enumeration: standing first, between others, and last. */
-interface Part {
-  alone: string;
-  next?: (before: string) => string;
-  last?: (before: string) => string;
-}
-
-function enumerate(all: (Part | '' | undefined)[]): string {
-  const parts = all.filter((part): part is Part => Boolean(part));
-  return parts.reduce((before, { alone, next, last }, i) => {
-    if (i === 0) return alone;
-    return (i === parts.length - 1 ? last : next)?.(before) ?? before;
-  }, '');
 }

@@ -1,9 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type Answer, late, startWithAnswers } from '../../tests/support/serverAnswers';
 import type { Client } from '../client-records/clientRecord';
-import { familyNames } from '../products/families';
-import type { Product } from '../products/productRecord';
-import { headingAt, searchArticles } from './articleSearch';
 import { clientsOfWarehouse, searchClients } from './clientChoice';
 
 let server: Awaited<ReturnType<typeof startWithAnswers>>;
@@ -156,30 +153,6 @@ test('the customers of a warehouse, by name or telephone', () => {
   expect(['', ' BA ', '34 1', 'elan'].map((text) => ids(searchClients(clients, text)))).toEqual(['abcd', 'b', 'b', '']);
 });
 
-test('articles are found by name, search code or family, and stand under their families', () => {
-  const products = [
-    { id: 'a', name: 'Voasary', category: 'Syrup' },
-    { id: 'b', name: 'Glace', category: 'Ice', searchCode: 'GL1' },
-    { id: 'c', name: 'Ranomamy', category: 'Lemonade' },
-    { id: 'd', name: 'Jus' },
-    { id: 'e', name: 'Citron', category: 'Syrup' },
-  ] as Product[];
-  const found = (text: string) =>
-    searchArticles(products, text, familyNames(null)).map((row) =>
-      'family' in row ? `${row.family} ${row.count}` : row.product.id,
-    );
-  expect(found('')).toEqual(['Autres 1', 'd', 'Ice 1', 'b', 'Limonade 1', 'c', 'Sirop 2', 'a', 'e']);
-  expect(found(' gl1 ')).toEqual(['Ice 1', 'b']);
-  expect(found('SIROP')).toEqual(['Sirop 2', 'a', 'e']);
-  expect(found('xyz')).toEqual([]);
-
-  const rows = searchArticles(products, '', familyNames(null));
-  expect([0, 1, 7, 8, 99].map((row) => headingAt(rows, row)?.family)).toEqual([
-    ...['Autres', 'Autres', 'Sirop', 'Sirop', 'Sirop'],
-  ]);
-  expect(headingAt([], 0)).toBeUndefined();
-});
-
 test('no check says that nothing was recorded while a send is in doubt', async () => {
   const { createOrderSave } = await import('./orderSave');
   const { MSG_REPONSE_PERDUE } = await import('./orderSaveTexts');
@@ -187,7 +160,7 @@ test('no check says that nothing was recorded while a send is in doubt', async (
   entry.add(entry.catalogue.read().products[0]!, 2, null);
   const saving = createOrderSave(entry, { say: () => {}, onSuccess: () => {} });
   saving.open();
-  const press = { isLatest: () => true, isOpen: () => true, close() {}, startLimit() {} };
+  const press = { isLatest: () => true, holdsButton: () => true, isOpen: () => true, close() {}, startLimit() {} };
   await expect(saving.save(press)).rejects.toThrow("rien n'a été enregistré");
 
   answers['/clients/C1'] = ALL['/clients'][0];

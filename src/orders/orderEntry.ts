@@ -79,7 +79,9 @@ export interface EntryOptions {
 /** One order being entered, from the opening of its sheet to its end. */
 export function createOrderEntry({ warehouseId, initialClientId, say }: EntryOptions): OrderEntry {
   const state = createScreenState<Entered>({
-    ...{ client: null, cart: [], tariffNotice: null },
+    client: null,
+    cart: [],
+    tariffNotice: null,
     encours: { etat: 'lecture' },
   });
   const { read, change } = state;

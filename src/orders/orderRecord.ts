@@ -1,4 +1,5 @@
 import { roundTo } from '../kit/formats';
+import { parseList } from '../kit/reads/recordValues';
 import { platform } from '../link/platform';
 import type { Bottle, Crate, Product } from '../products/productRecord';
 
@@ -84,6 +85,14 @@ export interface Order {
 }
 
 export type OrderTotals = Pick<Order, 'subtotal' | 'vatAmount' | 'packagingDeposit' | 'deliveryFee' | 'total'>;
+
+/** The goods of any document; its lines may be a list, or its JSON text. Old lines of goods have no type. */
+export const goodsOf = (document: { lines?: unknown }): DocumentLine[] =>
+  parseList<DocumentLine>(document.lines).filter(({ type }) => type !== 'packaging');
+
+/** Its deposits on bottles and crates. */
+export const packagingOf = (document: { lines?: unknown }): DocumentLine[] =>
+  parseList<DocumentLine>(document.lines).filter(({ type }) => type === 'packaging');
 
 /** The units on a line, whatever they are packed in. */
 export const effectiveUnits = ({ quantity, unitsPerPackage }: DocumentLine): number =>

@@ -139,8 +139,15 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     let outcome: EnvoiBon;
     try {
       outcome = await enregistrerBonIdempotent({
-        ...{ empreinte, clientId: client.id, total, courant, verifierMemeBon },
-        ...{ lireBon, storage, enregistrer, press },
+        empreinte,
+        clientId: client.id,
+        total,
+        courant,
+        verifierMemeBon,
+        lireBon,
+        storage,
+        enregistrer,
+        press,
       });
     } catch (error) {
       const failure = error as Partial<ErreurApi>;

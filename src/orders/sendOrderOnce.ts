@@ -3,7 +3,7 @@ import type { Press } from '../journal/useGuardedSend';
 import { sameAmount, toNumber } from '../kit/cents';
 import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
-import { isMissing } from '../link/errors';
+import { isDuplicateId, isMissing } from '../link/errors';
 import { mayStillArrive } from '../link/markers';
 import { type Order, orderNumber } from './orderRecord';
 import {
@@ -154,10 +154,7 @@ export async function enregistrerBonIdempotent(bon: OrderToSend): Promise<EnvoiB
 }
 
 /** Whether the server computer refused an order because it has one with the same id. */
-export function estCollisionIdBon(failure: unknown): boolean {
-  const { brut, message } = (failure ?? {}) as { brut?: unknown; message?: unknown };
-  return /UNIQUE constraint failed:\s*orders\.id/i.test(`${brut ?? ''} ${message || failure}`);
-}
+export const estCollisionIdBon = (failure: unknown): boolean => isDuplicateId(failure, 'orders');
 
 /** The order with this id is settled: the next one has an id of its own. */
 function idAfter(id: string, storage: StockageBonEnAttente): string {

@@ -32,7 +32,7 @@ export function CarteCodePresence({ c, code, enCours, onVoir }: CardProps) {
           <StationName {...c.poste} />
         </Fact>
       </dl>
-      <Reveal {...{ c, code, enCours, onVoir }} />
+      <Reveal c={c} code={code} enCours={enCours} onVoir={onVoir} />
       <p className="presence__limits">
         <span>Valable jusqu’à {formatHeure(c.expiresAt)}</span>
         <span>Essais restants : {c.essaisRestants}</span>

@@ -75,7 +75,7 @@ export const estOuvertAchat = (plan: PlanAchat, productId: Id): boolean =>
 export interface PurchaseLine {
   productId?: Id;
   product?: { id?: Id } | null;
-  type?: string;
+  type?: string | null;
   /** Only deposit lines of crates and bottles have one. */
   packagingType?: string | null;
   supplierPackagingId?: Id;

@@ -79,7 +79,10 @@ export const savedProduct = (
   fields: ReturnType<typeof productFields>,
   product: Product | undefined,
 ): Product => ({
-  ...{ id, ...fields, minStock: product?.minStock, maxStock: product?.maxStock },
+  id,
+  ...fields,
+  minStock: product?.minStock,
+  maxStock: product?.maxStock,
   actualStock: product?.actualStock ?? 0,
   forecastStock: product?.forecastStock ?? 0,
 });

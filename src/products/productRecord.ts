@@ -32,6 +32,8 @@ export interface Product extends CatalogueRecord {
   vatRate?: number | null;
   /** The crate that its units are sold in. */
   saleCrateId?: string | null;
+  /** The crate that it is bought in where a supplier's package names none. Set at the office. */
+  purchaseCrateId?: string | null;
   /** The bottle that each unit is sold in. */
   bottleId?: string | null;
   baseUnit?: string;

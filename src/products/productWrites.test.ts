@@ -164,7 +164,8 @@ describe('a supplier of a product', () => {
     expect(rows('product_suppliers', 'supplierId', 'SUP3')).toMatchObject([
       { id: 'PS3', purchasePrice: 710, isDefault: true },
     ]);
-    expect(rows('product_suppliers', 'isDefault', true as never)).toHaveLength(1);
+    const ofProduct = rows<ProductSupplier>('product_suppliers', 'productId', 'P1');
+    expect(ofProduct.filter(({ isDefault }) => isDefault === true)).toHaveLength(1);
     // An older server computer knows neither stars nor minimums.
     const [, added] = rows<SupplierPackaging>('supplier_packagings', 'productSupplierId', 'PS3');
     expect([live('PS3'), Object.keys(added!)]).toEqual([

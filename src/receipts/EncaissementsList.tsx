@@ -3,7 +3,7 @@ import { saveClientsDirectory } from '../client-records/clientsDirectory';
 import { RoundButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { FilterBar } from '../kit/FilterBar';
-import { formatAriaryCentimes as amount } from '../kit/formats';
+import { formatAriaryCentimes as money } from '../kit/formats';
 import { LongList } from '../kit/LongList';
 import { useOnline } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
@@ -82,7 +82,7 @@ export function EncaissementsList() {
     return { pending: having('pending'), reconciled: having('reconciled'), all: receipts };
   }, [receipts]);
   const { pending } = byFilter;
-  const total = amount(totalOf(pending.map((receipt) => ({ montant: resteARapprocher(receipt) }))));
+  const total = money(totalOf(pending.map((receipt) => ({ montant: resteARapprocher(receipt) }))));
   const shown = byFilter[filter];
   const openActions = useCallback((id: string) => setSheet({ name: 'actions', id }), []);
   const chosen = sheet && 'id' in sheet ? receipts.find(({ id }) => id === sheet.id) : undefined;
@@ -92,7 +92,7 @@ export function EncaissementsList() {
     close();
     const confirmed = await confirm({
       title: "Supprimer l'encaissement ?",
-      message: `${amount(receipt.amount)} — ${receipt.clientName}. Le reçu déjà imprimé ne sera plus retrouvable dans l'app.`,
+      message: `${money(receipt.amount)} — ${receipt.clientName}. Le reçu déjà imprimé ne sera plus retrouvable dans l'app.`,
       danger: true,
       confirmLabel: 'Supprimer',
     });
@@ -112,7 +112,7 @@ export function EncaissementsList() {
     if (!isNew) return;
     const prints = await confirm({
       title: 'Encaissement enregistré',
-      message: `${amount(receipt.amount)} encaissé pour ${receipt.clientName}.`,
+      message: `${money(receipt.amount)} encaissé pour ${receipt.clientName}.`,
       confirmLabel: 'Imprimer le reçu',
       cancelLabel: 'Plus tard',
     });
@@ -125,7 +125,8 @@ export function EncaissementsList() {
       <FilterBar
         label="État des encaissements"
         options={(Object.keys(FILTERS) as Filter[]).map((value) => ({
-          ...{ value, count: byFilter[value].length },
+          value,
+          count: byFilter[value].length,
           ...FILTERS[value],
         }))}
         value={filter}

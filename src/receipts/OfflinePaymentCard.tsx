@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { Chip } from '../kit/Chip';
 import { COLORS, type Tone } from '../kit/colors';
-import { formatAriaryCentimes as amount, dateCourteFr, formatDateHeure } from '../kit/formats';
+import { dateCourteFr, formatDateHeure, formatAriaryCentimes as money } from '../kit/formats';
 import { type BreakdownItem, ListCard } from '../kit/ListCard';
 import { Name } from '../kit/Num';
 import { PAYMENT_METHODS } from '../slips/slipRecord';
@@ -29,9 +29,9 @@ export const OfflinePaymentCard = memo(function OfflinePaymentCard({ rec, idx, o
       title={clientName ? <Name>{clientName}</Name> : 'Sans client'}
       titleRight={<Chip tone={tone}>{text}</Chip>}
       breakdown={[
-        { label: 'Rapproché', value: amount(reconciledAmount), color: COLORS.success, muted: reconciledAmount === 0 },
+        { label: 'Rapproché', value: money(reconciledAmount), color: COLORS.success, muted: reconciledAmount === 0 },
         restOf(rec),
-        { label: 'Montant', value: amount(rec.amount), emphasis: true },
+        { label: 'Montant', value: money(rec.amount), emphasis: true },
       ]}
       reference={
         <>
@@ -53,9 +53,9 @@ function stateOf(rec: OfflinePayment): { text: string; tone: Tone } {
   const excess = tropPercuEncaissement(rec);
   if (hasSendingReconciliation(rec)) return { text: 'Sync à reprendre', tone: 'brand' };
   if (rec.arrondiReste?.status === 'sending') return { text: 'Solde du reste à reprendre', tone: 'brand' };
-  if (excess > 0) return { text: `Trop-perçu ${amount(excess)}`, tone: 'danger' };
+  if (excess > 0) return { text: `Trop-perçu ${money(excess)}`, tone: 'danger' };
   if (rec.status === 'reconciled') return { text: 'Rapproché', tone: 'success' };
-  if (rec.reconciledAmount > 0) return { text: `Reste ${amount(resteARapprocher(rec))}`, tone: 'warning' };
+  if (rec.reconciledAmount > 0) return { text: `Reste ${money(resteARapprocher(rec))}`, tone: 'warning' };
   return { text: 'En attente', tone: 'warning' };
 }
 
@@ -64,13 +64,13 @@ function restOf(rec: OfflinePayment): BreakdownItem {
   const rest = resteARapprocher(rec);
   const { arrondiReste, resteClasse } = rec;
   if (arrondiReste?.status === 'done' && rest === 0) {
-    return { label: 'Gain d’arrondi', value: amount(arrondiReste.montant), color: COLORS.success };
+    return { label: 'Gain d’arrondi', value: money(arrondiReste.montant), color: COLORS.success };
   }
   if (resteClasse && rest === 0) {
     const closed = dateCourteFr(resteClasse.cloture);
     const label = closed ? `Compté à la clôture du ${closed}` : 'Compté à la clôture';
-    return { label, value: amount(resteClasse.montant), color: COLORS.muted };
+    return { label, value: money(resteClasse.montant), color: COLORS.muted };
   }
-  if (estResteCompte(rec)) return { label: 'Reste compté à la clôture', value: amount(rest), color: COLORS.muted };
-  return { label: 'Reste', value: amount(rest), color: COLORS.warning, muted: rest === 0 };
+  if (estResteCompte(rec)) return { label: 'Reste compté à la clôture', value: money(rest), color: COLORS.muted };
+  return { label: 'Reste', value: money(rest), color: COLORS.warning, muted: rest === 0 };
 }

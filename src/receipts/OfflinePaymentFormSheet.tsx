@@ -62,16 +62,23 @@ function Entry({ onClose, editing, presetClient, onSaved }: Omit<OfflinePaymentF
 
   const save = async (press: Press) => {
     const entered = {
-      ...{ clientId: client!.id, clientName: client!.name, amount: toNumber(amount) },
+      clientId: client!.id,
+      clientName: client!.name,
+      amount: toNumber(amount),
       ...({ method: 'cash', reference: undefined, note: note || undefined } as const),
     };
     const sent = editing ? undefined : marker.envoi();
     const receipt: OfflinePayment = editing
       ? { ...editing, ...entered }
       : {
-          ...{ id: `OFP_${sent!.id}`, ...entered, collectedAt: sent!.date },
-          ...{ collectedByUserId: user!.id, collectedByUserName: user!.fullName || user!.username },
-          ...{ status: 'pending', reconciledAmount: 0, reconciliations: [] },
+          id: `OFP_${sent!.id}`,
+          ...entered,
+          collectedAt: sent!.date,
+          collectedByUserId: user!.id,
+          collectedByUserName: user!.fullName || user!.username,
+          status: 'pending',
+          reconciledAmount: 0,
+          reconciliations: [],
         };
     const kept = editing ? correct(editing.id, entered) : keepReceipt(receipt);
     // A phone without a database answers at once.

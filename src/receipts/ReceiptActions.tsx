@@ -1,4 +1,4 @@
-import { formatAriaryCentimes as amount, dateCourteFr } from '../kit/formats';
+import { dateCourteFr, formatAriaryCentimes as money } from '../kit/formats';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
@@ -35,7 +35,7 @@ export function ReceiptActions({ receipt, mayCollect, online, ...on }: ReceiptAc
       initialHeightPct={45}
       title={
         <>
-          {clientName ? <Name>{clientName}</Name> : 'Sans client'} · <Num>{amount(receipt.amount)}</Num>
+          {clientName ? <Name>{clientName}</Name> : 'Sans client'} · <Num>{money(receipt.amount)}</Num>
         </>
       }
     >

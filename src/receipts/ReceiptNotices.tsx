@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { IconButton, SmallButton } from '../kit/Button';
-import { formatAriaryCentimes as amount } from '../kit/formats';
+import { formatAriaryCentimes as money } from '../kit/formats';
 import { Note } from '../kit/Note';
 import { currentUser, getWarehouseId } from '../link/session';
 import { reconnecterMaintenant } from '../link/wifiProbes';
@@ -56,7 +56,7 @@ function SmallRemainders({ state, onSettle }: { state: ReceiptsState; onSettle: 
   const { receipts, context, settling } = state;
   const { aSolder, aClasser } = offeredRemainders(receipts, context, currentUser(), getWarehouseId());
   if (aSolder.length + aClasser.length === 0) return null;
-  const sum = (offered: typeof aSolder) => amount(totalOf(offered.map(remainderOf)));
+  const sum = (offered: typeof aSolder) => money(totalOf(offered.map(remainderOf)));
   return (
     <Note
       tone="info"
@@ -64,7 +64,7 @@ function SmallRemainders({ state, onSettle }: { state: ReceiptsState; onSettle: 
       className="receipts__offer"
       text={
         aSolder.length > 0
-          ? `Petits restes (moins de ${amount(smallRemainderThreshold())}) : ${aSolder.length} — ${sum(aSolder)}`
+          ? `Petits restes (moins de ${money(smallRemainderThreshold())}) : ${aSolder.length} — ${sum(aSolder)}`
           : `Restes comptés à une clôture, à classer : ${aClasser.length} — ${sum(aClasser)}`
       }
     >

@@ -1,19 +1,18 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useGuardedSend } from '../journal/useGuardedSend';
 import { Button } from '../kit/Button';
-import { formatAriaryCentimes as amount, formatDate } from '../kit/formats';
+import { formatDate, formatAriaryCentimes as money } from '../kit/formats';
 import { vibrate } from '../kit/gestures';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { useOnline, useReloadOnReconnect } from '../kit/online';
-import { readCompany, readHealth } from '../kit/reads/reads';
 import { useRead } from '../kit/reads/useRead';
 import { useScreenState } from '../kit/screenState';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { useLatest } from '../kit/useLatest';
 import { age, platform } from '../link/platform';
 import { currentUser } from '../link/session';
-import { fixerSeuilPetitsRestes } from '../slips/restesArrondi';
+import { type RoundingTerms, readRoundingTerms, TERMS_TO_READ } from '../slips/roundingTerms';
 import { TreasuryField } from '../treasury/TreasuryField';
 import { caissesUtilisables, choisirCaisseParDefaut } from '../treasury/usableTreasuries';
 import { useTreasuries } from '../treasury/useTreasuries';
@@ -28,7 +27,7 @@ import {
 import { ReconciliationAmounts } from './ReconciliationAmounts';
 import { ReconciliationResume } from './ReconciliationResume';
 import { ReconciliationSlips } from './ReconciliationSlips';
-import { type RoundingTerms, reconciliationForm, roundingTerms, TERMS_TO_READ } from './reconciliationForm';
+import { reconciliationForm } from './reconciliationForm';
 import { endOf } from './reconciliationReports';
 import {
   MSG_OFFLINE_ABANDON,
@@ -115,7 +114,11 @@ function Reconciliation({ record, onClose, onDone }: SheetProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a slip from far down the list is shown from its top
   useLayoutEffect(() => void body.current?.scrollTo(0, 0), [choice?.slip.id]);
   const sheet = {
-    ...{ open: true, title: "Rapprocher l'encaissement", initialHeightPct: 90, alerteEntiere: true, scrollRef: body },
+    open: true,
+    title: "Rapprocher l'encaissement",
+    initialHeightPct: 90,
+    alerteEntiere: true,
+    scrollRef: body,
     onClose: guard.close,
   };
   const subject = <Subject record={record} online={online} />;
@@ -237,7 +240,7 @@ function Subject({ record, online }: { record: OfflinePayment; online: boolean }
       <div className="subject">
         <p className="subject__name clamp-2">{record.clientName ? <Name>{record.clientName}</Name> : 'Sans client'}</p>
         <p className="subject__line">
-          {`Encaissé le ${formatDate(record.collectedAt)} · Reliquat :`} <Num>{amount(resteARapprocher(record))}</Num>
+          {`Encaissé le ${formatDate(record.collectedAt)} · Reliquat :`} <Num>{money(resteARapprocher(record))}</Num>
         </p>
       </div>
       {!online && (
@@ -253,15 +256,7 @@ function Subject({ record, online }: { record: OfflinePayment; online: boolean }
 
 /** Whether and how a small gap is settled: read anew each time the sheet opens, and when the link is back. */
 function useRoundingTerms(): RoundingTerms {
-  const { data = TERMS_TO_READ, refresh } = useRead({
-    of: 'reglage',
-    async read() {
-      const [company, health] = await Promise.all([readCompany(), readHealth()]);
-      const terms = roundingTerms(company, health);
-      if (company) fixerSeuilPetitsRestes(terms.setting);
-      return terms;
-    },
-  });
+  const { data = TERMS_TO_READ, refresh } = useRead({ of: 'reglage', read: readRoundingTerms });
   useReloadOnReconnect(true, refresh);
   return data;
 }

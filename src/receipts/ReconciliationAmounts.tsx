@@ -1,17 +1,18 @@
 import { SmallButton } from '../kit/Button';
 import { AmountInput } from '../kit/fields/AmountInput';
 import { formatMontant } from '../kit/fields/amount';
-import { formatAriaryCentimes as amount, formatDateCourte } from '../kit/formats';
+import { formatDateCourte, formatAriaryCentimes as money } from '../kit/formats';
 import { Note } from '../kit/Note';
 import { Num } from '../kit/Num';
-import { MSG_LECTURE_REGLAGE, type PartAmounts } from '../slips/restesArrondi';
+import { MSG_LECTURE_REGLAGE } from '../slips/restesArrondi';
+import type { SlipPart } from '../slips/slipParts';
 import type { CandidateSlip, ReconciliationForm, Settlement, TypedAmounts } from './reconciliationForm';
 
 interface ReconciliationAmountsProps {
   slip: CandidateSlip;
   form: ReconciliationForm;
   typed: TypedAmounts;
-  onEnter: (part: keyof PartAmounts, typed: number | '') => void;
+  onEnter: (part: SlipPart, typed: number | '') => void;
   /** Another slip is wanted. */
   onChange: () => void;
 }
@@ -27,10 +28,10 @@ export function ReconciliationAmounts({ slip, form, typed, onEnter, onChange }: 
         title={`Bordereau ${slip.number || slip.id} · ${formatDateCourte(slip.date)}`}
         text={
           <>
-            Solde NU <Num>{amount(due.nu)}</Num>
+            Solde NU <Num>{money(due.product)}</Num>
             {' · '}
             <span>
-              Solde Emb <Num>{amount(due.emb)}</Num>
+              Solde Emb <Num>{money(due.packaging)}</Num>
             </span>
           </>
         }
@@ -46,16 +47,16 @@ export function ReconciliationAmounts({ slip, form, typed, onEnter, onChange }: 
             text="Ventilation automatique : modifiez un poste, l'autre s'ajuste seul selon la disponibilité (pas de saisie manuelle des deux)."
           />
           <AmountInput
-            label={<Limited name="NU (Marchandise) — max" max={max.nu} />}
-            placeholder={formatMontant(max.nu)}
-            value={typed.nu}
-            onChange={(entered) => onEnter('nu', entered)}
+            label={<Limited name="NU (Marchandise) — max" max={max.product} />}
+            placeholder={formatMontant(max.product)}
+            value={typed.product}
+            onChange={(entered) => onEnter('product', entered)}
           />
           <AmountInput
-            label={<Limited name="Emballage (Consigne) — max" max={max.emb} />}
-            placeholder={formatMontant(max.emb)}
-            value={typed.emb}
-            onChange={(entered) => onEnter('emb', entered)}
+            label={<Limited name="Emballage (Consigne) — max" max={max.packaging} />}
+            placeholder={formatMontant(max.packaging)}
+            value={typed.packaging}
+            onChange={(entered) => onEnter('packaging', entered)}
           />
           <Outcome form={form} />
         </>
@@ -69,7 +70,7 @@ const Limited = ({ name, max }: { name: string; max: number }) => (
   <>
     {name}
     <span className="keep-case">
-      <Num>{amount(max)}</Num>
+      <Num>{money(max)}</Num>
     </span>
   </>
 );
@@ -81,13 +82,13 @@ function Outcome({ form: { total, rest, waiting, refusal, restNote } }: { form: 
         <div>
           <dt>Total à rapprocher</dt>
           <dd>
-            <Num>{amount(total)}</Num>
+            <Num>{money(total)}</Num>
           </dd>
         </div>
         <div className={rest > 0 ? 'is-warning' : undefined}>
           <dt>Reliquat après rapprochement</dt>
           <dd>
-            <Num>{amount(rest)}</Num>
+            <Num>{money(rest)}</Num>
           </dd>
         </div>
       </dl>
@@ -111,7 +112,7 @@ function RoundedSettlement({ settlement, remainder }: { settlement: Settlement; 
             <div>
               <dt>Total réglé (caisse)</dt>
               <dd>
-                <Num>{amount(remainder)}</Num>
+                <Num>{money(remainder)}</Num>
               </dd>
             </div>
             <div>

@@ -1,4 +1,4 @@
-import { formatAriaryCentimes as amount, formatDateCourte } from '../kit/formats';
+import { formatDateCourte, formatAriaryCentimes as money } from '../kit/formats';
 import { ListCard } from '../kit/ListCard';
 import { ListSkeleton } from '../kit/ListSkeleton';
 import { Note } from '../kit/Note';
@@ -38,8 +38,8 @@ export function ReconciliationSlips({ clientName, slips, error, onChoose }: Reco
               title={<Num>{slip.number || slip.id}</Num>}
               titleRight={<Num className="is-muted">{formatDateCourte(slip.date)}</Num>}
               breakdown={[
-                { label: 'NU', value: amount(due.nu), muted: due.nu === 0 },
-                { label: 'Emb', value: amount(due.emb), muted: due.emb === 0 },
+                { label: 'NU', value: money(due.product), muted: due.product === 0 },
+                { label: 'Emb', value: money(due.packaging), muted: due.packaging === 0 },
               ]}
               onClick={() => onChoose(slip)}
             />

@@ -1,4 +1,4 @@
-import { formatAriaryCentimes as amount } from '../kit/formats';
+import { formatAriaryCentimes as money } from '../kit/formats';
 import { getWarehouseId, type MobileUser } from '../link/session';
 import { offlinePaymentsOfUser } from './offlinePayments';
 import {
@@ -52,7 +52,7 @@ export async function planSettling(user: MobileUser, context: SmallRemainderCont
   const settles = plan.lignes.length > 0;
   return {
     lignes: settles ? [...resumePetitsRestes(plan), ...counted.lignes] : [...counted.lignes, ...plan.exclus],
-    confirmLabel: settles ? `Solder ${amount(plan.total)}` : `Classer ${amount(totalOf(aClasser.map(remainderOf)))}`,
+    confirmLabel: settles ? `Solder ${money(plan.total)}` : `Classer ${money(totalOf(aClasser.map(remainderOf)))}`,
     async settle() {
       const settled = await solderPetitsRestes(plan, user.id);
       return [...bilanPetitsRestes(settled), ...bilanClassement(await classerRestesComptes(aClasser))];

@@ -46,7 +46,9 @@ export function openReceiptsPage() {
     isUnreadable: encaissementsIllisibles(),
   });
   const screen = createScreenState<ReceiptsState>({
-    ...{ ...readList(), lines: [], context: null },
+    ...readList(),
+    lines: [],
+    context: null,
     settling: settling ? 'sends' : false,
   });
   const { change } = screen;

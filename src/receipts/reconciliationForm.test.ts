@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { receipt } from '../../tests/support/receipts';
 import type { ServerHealth } from '../kit/reads/reads';
 import { fixerSeuilPetitsRestes } from '../slips/restesArrondi';
+import { roundingTerms, TERMS_TO_READ } from '../slips/roundingTerms';
 import {
   type CandidateSlip,
   candidateSlips,
@@ -10,9 +11,7 @@ import {
   firstAmounts,
   type ReconciliationFormState,
   reconciliationForm,
-  roundingTerms,
   splitRemainder,
-  TERMS_TO_READ,
   type TypedAmounts,
 } from './reconciliationForm';
 
@@ -123,7 +122,7 @@ describe('a small gap between slip and receipt', () => {
     const cents = (max: number) => fc.integer({ min: 0, max }).map((value) => value / 100);
     fc.assert(
       fc.property(cents(1e9), cents(1e9), cents(1e9), (remainder, nu, emb) => {
-        const split = splitRemainder(remainder, { nu, emb });
+        const split = splitRemainder(remainder, { product: nu, packaging: emb });
         const { nuAmount, embAmount, roundNu, roundEmb } = split;
         const sums = [nuAmount + embAmount, nuAmount + roundNu, embAmount + roundEmb];
         expect(sums.map((sum) => Math.round(sum * 100))).toEqual([remainder, nu, emb].map((x) => Math.round(x * 100)));
@@ -135,27 +134,27 @@ describe('a small gap between slip and receipt', () => {
 
 describe('a part of the receipt', () => {
   test.each<[string, number, CandidateSlip, TypedAmounts, string]>([
-    ['nothing', 1_000, owing(500, 500), { nu: 0, emb: 0 }, 'Rapprocher 0 Ar (off)'],
-    ['leaves 30 on the receipt', 1_000, owing(5_000), { nu: 970, emb: 0 }, 'Rapprocher 970 Ar (off)'],
-    ['leaves 20 on the slip', 1_000, owing(870), { nu: 850, emb: 0 }, 'Rapprocher 850 Ar (off)'],
-    ['leaves 150 on both', 1_000, owing(1_000), { nu: 850, emb: 0 }, 'Rapprocher 850 Ar'],
-    ['within half a cent', 1_000, owing(500, 5_000), { nu: 500.004, emb: 0 }, 'Rapprocher 500 Ar'],
-    ['beyond it', 1_000, owing(500, 5_000), { nu: 500.006, emb: 0 }, 'Rapprocher 500,01 Ar (off)'],
+    ['nothing', 1_000, owing(500, 500), { product: 0, packaging: 0 }, 'Rapprocher 0 Ar (off)'],
+    ['leaves 30 on the receipt', 1_000, owing(5_000), { product: 970, packaging: 0 }, 'Rapprocher 970 Ar (off)'],
+    ['leaves 20 on the slip', 1_000, owing(870), { product: 850, packaging: 0 }, 'Rapprocher 850 Ar (off)'],
+    ['leaves 150 on both', 1_000, owing(1_000), { product: 850, packaging: 0 }, 'Rapprocher 850 Ar'],
+    ['within half a cent', 1_000, owing(500, 5_000), { product: 500.004, packaging: 0 }, 'Rapprocher 500 Ar'],
+    ['beyond it', 1_000, owing(500, 5_000), { product: 500.006, packaging: 0 }, 'Rapprocher 500,01 Ar (off)'],
   ])('%s', (_, amount, slip, typed, label) => {
     expect(button(state(amount, slip, { typed }))).toBe(label);
   });
 
   test('is split over the parts: the other field takes what is left', () => {
     const of = (amount: number, slip: CandidateSlip) => firstAmounts(receipt('A', { amount }), slip);
-    expect(of(10_000, owing(7_000, 5_000))).toEqual({ nu: 7_000, emb: 3_000 });
-    expect(of(10_000, owing(12_000, 5_000))).toEqual({ nu: 10_000, emb: '' });
+    expect(of(10_000, owing(7_000, 5_000))).toEqual({ product: 7_000, packaging: 3_000 });
+    expect(of(10_000, owing(12_000, 5_000))).toEqual({ product: 10_000, packaging: '' });
 
     const form = reconciliationForm(state(10_000, owing(7_000, 5_000)));
-    expect(enterPart('nu', 6_000, form)).toEqual({ nu: 6_000, emb: 4_000 });
-    expect(enterPart('nu', 8_000, form)).toEqual({ nu: 7_000, emb: 3_000 });
-    expect(enterPart('emb', '', form)).toEqual({ nu: 7_000, emb: '' });
-    expect(enterPart('emb', 4_999.5, form)).toEqual({ nu: 5_000.5, emb: 4_999.5 });
-    expect(enterPart('emb', 0, form)).toEqual({ nu: 7_000, emb: 0 });
+    expect(enterPart('product', 6_000, form)).toEqual({ product: 6_000, packaging: 4_000 });
+    expect(enterPart('product', 8_000, form)).toEqual({ product: 7_000, packaging: 3_000 });
+    expect(enterPart('packaging', '', form)).toEqual({ product: 7_000, packaging: '' });
+    expect(enterPart('packaging', 4_999.5, form)).toEqual({ product: 5_000.5, packaging: 4_999.5 });
+    expect(enterPart('packaging', 0, form)).toEqual({ product: 7_000, packaging: 0 });
   });
 });
 

@@ -1,46 +1,21 @@
 import { exceeds, roundToCent, toNumber } from '../kit/cents';
-import { formatAriaryCentimes as amount, formatNombre } from '../kit/formats';
-import type { CompanySettings, ServerHealth } from '../kit/reads/reads';
+import { formatNombre, formatAriaryCentimes as money } from '../kit/formats';
 import {
   deviseSansDecimales,
   ecartArrondissable,
-  lireReglageArrondi,
   MSG_LECTURE_REGLAGE,
   msgSeuilArrondi,
-  type PartAmounts,
-  REGLAGE_ARRONDI_PAR_DEFAUT,
   type RoundingSetting,
-  reglageArrondiEffectif,
-  serveurAccepteArrondi,
   seuilArrondi,
   smallRemainderThreshold,
 } from '../slips/restesArrondi';
+import type { RoundingTerms } from '../slips/roundingTerms';
+import { eachPart, type Parts, SLIP_PARTS, type SlipPart } from '../slips/slipParts';
 import type { SettlementSlip } from '../slips/slipRecord';
 import type { Treasury } from '../treasury/treasuryRecord';
 import { type OfflinePayment, type ReconciliationAttempt, resteARapprocher } from './offlinePayment';
 
 /** All that the sheet shows and allows while a receipt is settled on a slip, as one function of what was entered and read. */
-
-/** Whether a small gap between slip and receipt is settled as rounding, as far as that was read. */
-export interface RoundingTerms {
-  reading: 'attente' | 'ok' | 'illisible';
-  setting: RoundingSetting;
-  /** The server computer takes such a rounding; null when it does not say. */
-  accepted: boolean | null;
-}
-
-export const TERMS_TO_READ: RoundingTerms = {
-  reading: 'attente',
-  setting: REGLAGE_ARRONDI_PAR_DEFAUT,
-  accepted: null,
-};
-
-/** Each record is null when it could not be read. */
-export const roundingTerms = (company: CompanySettings | null, health: ServerHealth | null): RoundingTerms => ({
-  reading: company ? 'ok' : 'illisible',
-  setting: company ? reglageArrondiEffectif(lireReglageArrondi(company), health) : REGLAGE_ARRONDI_PAR_DEFAUT,
-  accepted: serveurAccepteArrondi(health),
-});
 
 export type CandidateSlip = Pick<SettlementSlip, 'id' | 'number' | 'date' | 'nuBalance' | 'embBalance'>;
 
@@ -59,10 +34,10 @@ export interface ReconciliationFormState {
 export interface ReconciliationForm {
   /** What the receipt still holds. */
   remainder: number;
-  due: PartAmounts;
-  max: PartAmounts;
+  due: Parts<number>;
+  max: Parts<number>;
   /** What is entered for each part. */
-  paid: PartAmounts;
+  paid: Parts<number>;
   total: number;
   /** Left on the receipt afterwards. */
   rest: number;
@@ -100,10 +75,18 @@ export function reconciliationForm(state: ReconciliationFormState): Reconciliati
   const figures = workOut(state);
   const { remainder, due, max, paid, total, rest, settles, waiting, refusal } = figures;
   const { treasury, online, busy } = state;
-  const withinLimits = !exceeds(paid.nu, max.nu) && !exceeds(paid.emb, max.emb) && !exceeds(total, remainder);
+  const withinLimits =
+    !exceeds(paid.product, max.product) && !exceeds(paid.packaging, max.packaging) && !exceeds(total, remainder);
   const sendable = settles || (total > 0 && withinLimits && !refusal && !waiting);
   return {
-    ...{ remainder, due, max, paid, total, rest, waiting, refusal },
+    remainder,
+    due,
+    max,
+    paid,
+    total,
+    rest,
+    waiting,
+    refusal,
     settlement: settles ? settlementOf(state, figures) : null,
     restNote:
       rest > 0 && !settles && !refusal && !waiting
@@ -129,27 +112,25 @@ export const candidateSlips = <Slip extends CandidateSlip & Pick<SettlementSlip,
 const timeOf = ({ date }: CandidateSlip) => Date.parse(date ?? '') || 0;
 
 /** What stands in the fields for the two parts; the empty text for an empty one. */
-export type TypedAmounts = Record<keyof PartAmounts, number | ''>;
+export type TypedAmounts = Parts<number | ''>;
 
 /** What a chosen slip fills in: the goods first, then the packaging. */
 export function firstAmounts(receipt: OfflinePayment, slip: CandidateSlip): TypedAmounts {
   const due = dueOf(slip);
   const remainder = resteARapprocher(receipt);
-  const nu = Math.min(remainder, due.nu);
-  return { nu: nu || '', emb: Math.min(roundToCent(remainder - nu), due.emb) || '' };
+  const product = Math.min(remainder, due.product);
+  return { product: product || '', packaging: Math.min(roundToCent(remainder - product), due.packaging) || '' };
 }
 
 /** Both fields once one was typed in: the other takes what is left, as far as its part owes it. */
 export function enterPart(
-  part: keyof PartAmounts,
+  part: SlipPart,
   typed: number | '',
   { max, remainder }: Pick<ReconciliationForm, 'max' | 'remainder'>,
 ): TypedAmounts {
   const own = typed && Math.min(typed, max[part]);
   const left = roundToCent(remainder - toNumber(own));
-  return part === 'nu'
-    ? { nu: own, emb: Math.min(max.emb, left) || '' }
-    : { nu: Math.min(max.nu, left) || '', emb: own };
+  return eachPart((each) => (each === part ? own : Math.min(max[each], left) || ''));
 }
 
 // ---------- Amounts ----------
@@ -157,13 +138,13 @@ export function enterPart(
 type Figures = ReturnType<typeof workOut>;
 
 function workOut({ receipt, slip, typed, treasury, terms, online }: ReconciliationFormState) {
-  const { setting, reading, accepted } = terms;
+  const { setting, reading, accepts } = terms;
   const remainder = resteARapprocher(receipt);
   const due = dueOf(slip);
-  const totalDue = roundToCent(due.nu + due.emb);
+  const totalDue = roundToCent(due.product + due.packaging);
   const gap = roundToCent(totalDue - remainder);
-  const paid = { nu: toNumber(typed.nu), emb: toNumber(typed.emb) };
-  const total = roundToCent(paid.nu + paid.emb);
+  const paid = eachPart((part) => toNumber(typed[part]));
+  const total = roundToCent(paid.product + paid.packaging);
   const rest = Math.max(0, roundToCent(remainder - total));
   const threshold = seuilArrondi(setting);
 
@@ -171,29 +152,27 @@ function workOut({ receipt, slip, typed, treasury, terms, online }: Reconciliati
   const wholeCurrency = treasury !== undefined && deviseSansDecimales(treasury.currency);
   const isRoundable = totalDue > 0 && ecartArrondissable(gap, threshold);
   const mayRound = setting.enabled && wholeCurrency && !overpaid;
-  const settles = mayRound && isRoundable && (accepted === true || ecartDansReglage(gap, setting));
+  const settles = mayRound && isRoundable && (accepts === true || ecartDansReglage(gap, setting));
   const objection = remainderObjection(total, rest, roundToCent(totalDue - total), threshold);
   const rounded = roundedToHundred(totalDue, setting);
   /** The sum was paid as the company rounds it, into a cash box that does not round. */
   const isPaidRounded =
     setting.enabled && !wholeCurrency && !overpaid && rounded !== totalDue && Math.abs(remainder - rounded) < 0.5;
   return {
-    ...{
-      remainder,
-      due,
-      totalDue,
-      gap,
-      paid,
-      total,
-      rest,
-      overpaid,
-      wholeCurrency,
-      isRoundable,
-      isPaidRounded,
-      settles,
-    },
-    max: { nu: Math.min(due.nu, remainder), emb: Math.min(due.emb, remainder) },
-    refusal: mayRound && reading === 'ok' && accepted === true && !settles ? objection : undefined,
+    remainder,
+    due,
+    totalDue,
+    gap,
+    paid,
+    total,
+    rest,
+    overpaid,
+    wholeCurrency,
+    isRoundable,
+    isPaidRounded,
+    settles,
+    max: eachPart((part) => Math.min(due[part], remainder)),
+    refusal: mayRound && reading === 'ok' && accepts === true && !settles ? objection : undefined,
     waiting:
       online &&
       reading === 'attente' &&
@@ -203,30 +182,35 @@ function workOut({ receipt, slip, typed, treasury, terms, online }: Reconciliati
   };
 }
 
-export const dueOf = ({ nuBalance, embBalance }: CandidateSlip): PartAmounts => ({
-  nu: Math.max(0, roundToCent(toNumber(nuBalance))),
-  emb: Math.max(0, roundToCent(toNumber(embBalance))),
+const balancesOf = ({ nuBalance, embBalance }: CandidateSlip): Parts<number> => ({
+  product: roundToCent(toNumber(nuBalance)),
+  packaging: roundToCent(toNumber(embBalance)),
 });
 
-function overpaidPart({ nuBalance, embBalance }: CandidateSlip): { part: keyof PartAmounts; amount: number } | null {
-  const nu = roundToCent(toNumber(nuBalance));
-  const emb = roundToCent(toNumber(embBalance));
-  if (exceeds(0, nu)) return { part: 'nu', amount: -nu };
-  return exceeds(0, emb) ? { part: 'emb', amount: -emb } : null;
+export function dueOf(slip: CandidateSlip): Parts<number> {
+  const balances = balancesOf(slip);
+  return eachPart((part) => Math.max(0, balances[part]));
+}
+
+function overpaidPart(slip: CandidateSlip): { part: SlipPart; amount: number } | undefined {
+  const balances = balancesOf(slip);
+  const part = SLIP_PARTS.find((part) => exceeds(0, balances[part]));
+  return part && { part, amount: -balances[part] };
 }
 
 /**
  * All of the receipt goes onto the slip. The goods are paid first; what is missing is a loss, and an excess is a gain that
  * the goods payment brings.
  */
-export function splitRemainder(remainder: number, due: PartAmounts): Split {
-  const excess = Math.max(0, roundToCent(remainder - due.nu - due.emb));
-  const nuAmount = roundToCent(Math.min(remainder, due.nu) + excess);
+export function splitRemainder(remainder: number, due: Parts<number>): Split {
+  const excess = Math.max(0, roundToCent(remainder - due.product - due.packaging));
+  const nuAmount = roundToCent(Math.min(remainder, due.product) + excess);
   const embAmount = roundToCent(remainder - nuAmount);
   return {
-    ...{ nuAmount, embAmount },
-    roundNu: roundToCent(due.nu - nuAmount),
-    roundEmb: roundToCent(due.emb - embAmount),
+    nuAmount,
+    embAmount,
+    roundNu: roundToCent(due.product - nuAmount),
+    roundEmb: roundToCent(due.packaging - embAmount),
   };
 }
 
@@ -248,12 +232,12 @@ function roundedToHundred(due: number, { downBelow, upFrom }: RoundingSetting): 
 /** A remainder below the threshold is left neither on the receipt nor on the slip. */
 function remainderObjection(total: number, rest: number, slipRest: number, threshold: number): string | undefined {
   if (total <= 0 || !exceeds(rest, 0)) return undefined;
-  const limit = amount(smallRemainderThreshold());
+  const limit = money(smallRemainderThreshold());
   if (ecartArrondissable(rest, threshold)) {
-    return `Il resterait ${amount(rest)} sur l’encaissement : un reste de moins de ${limit} n’est plus gardé. Rapprochez tout le montant, ou laissez au moins ${limit}.`;
+    return `Il resterait ${money(rest)} sur l’encaissement : un reste de moins de ${limit} n’est plus gardé. Rapprochez tout le montant, ou laissez au moins ${limit}.`;
   }
   if (exceeds(slipRest, 0) && ecartArrondissable(slipRest, threshold)) {
-    return `Il resterait ${amount(slipRest)} à payer sur ce bordereau : un reste de moins de ${limit} n’est plus laissé. Rapprochez tout le solde de ce poste.`;
+    return `Il resterait ${money(slipRest)} à payer sur ce bordereau : un reste de moins de ${limit} n’est plus laissé. Rapprochez tout le solde de ce poste.`;
   }
   return undefined;
 }
@@ -262,19 +246,23 @@ function remainderObjection(total: number, rest: number, slipRest: number, thres
 
 function settlementOf({ slip, hasOtherSlip }: ReconciliationFormState, figures: Figures): Settlement {
   const { due, totalDue, remainder, gap } = figures;
-  const size = amount(Math.abs(gap));
+  const size = money(Math.abs(gap));
   const number = slip.number || slip.id;
   const split = splitRemainder(remainder, due);
   const title = msgSeuilArrondi();
   if (gap > 0) {
     return {
-      ...{ ...split, title, rounding: { label: "Perte d'arrondi", value: `-${size}` } },
-      explanation: `Solde dû ${amount(totalDue)} → encaissé ${amount(remainder)}. Le bordereau ${number} et l’encaissement seront soldés (NU et Emballage à 0) : la caisse reçoit le cash encaissé, l’écart de ${size} est une perte d’arrondi, tracée, sans mouvement de caisse.`,
+      ...split,
+      title,
+      rounding: { label: "Perte d'arrondi", value: `-${size}` },
+      explanation: `Solde dû ${money(totalDue)} → encaissé ${money(remainder)}. Le bordereau ${number} et l’encaissement seront soldés (NU et Emballage à 0) : la caisse reçoit le cash encaissé, l’écart de ${size} est une perte d’arrondi, tracée, sans mouvement de caisse.`,
     };
   }
   return {
-    ...{ ...split, title, rounding: { label: "Gain d'arrondi", value: `+${size}` } },
-    explanation: `Solde dû ${amount(totalDue)} → encaissé ${amount(remainder)}. Le bordereau ${number} et l’encaissement seront soldés (NU et Emballage à 0) : la caisse reçoit le cash encaissé, l’écart de ${size} est un gain d’arrondi, tracé, sans mouvement de caisse.`,
+    ...split,
+    title,
+    rounding: { label: "Gain d'arrondi", value: `+${size}` },
+    explanation: `Solde dû ${money(totalDue)} → encaissé ${money(remainder)}. Le bordereau ${number} et l’encaissement seront soldés (NU et Emballage à 0) : la caisse reçoit le cash encaissé, l’écart de ${size} est un gain d’arrondi, tracé, sans mouvement de caisse.`,
     hint: hasOtherSlip
       ? `Ce client a un autre bordereau en cours : pour que l’excédent de ${size} serve à le payer au lieu d’être un gain d’arrondi, touchez « Changer de bordereau » et rapprochez d’abord cet autre bordereau.`
       : undefined,
@@ -285,7 +273,7 @@ function whyUnsettled({ treasury, terms }: ReconciliationFormState, figures: Fig
   const { gap, isRoundable, isPaidRounded, settles, wholeCurrency, overpaid } = figures;
   const isSmallGap = isRoundable || (isPaidRounded && treasury !== undefined);
   if (!isSmallGap || settles || terms.reading === 'attente') return undefined;
-  const size = amount(Math.abs(gap));
+  const size = money(Math.abs(gap));
   if (terms.reading === 'illisible') {
     return `Le réglage « Arrondi des règlements » n’a pas pu être lu : l’écart de ${size} n’est pas soldé tout seul. Rapprochement normal possible, ou fermez puis rouvrez la feuille avec une connexion stable.`;
   }
@@ -295,11 +283,11 @@ function whyUnsettled({ treasury, terms }: ReconciliationFormState, figures: Fig
     return `Caisse en ${currency}, une devise à centimes : aucun arrondi, le paiement se rapproche au centime près (l’écart de ${withCents(gap, currency)} n’est pas soldé tout seul).`;
   }
   if (overpaid) {
-    return overpaid.part === 'nu'
-      ? `Ce bordereau porte un trop-perçu de ${amount(overpaid.amount)} sur le NU : l’écart n’est pas soldé tout seul (rapprochement normal).`
-      : `Ce bordereau porte un trop-perçu de ${amount(overpaid.amount)} sur l’Emballage : l’écart n’est pas soldé tout seul (rapprochement normal).`;
+    return overpaid.part === 'product'
+      ? `Ce bordereau porte un trop-perçu de ${money(overpaid.amount)} sur le NU : l’écart n’est pas soldé tout seul (rapprochement normal).`
+      : `Ce bordereau porte un trop-perçu de ${money(overpaid.amount)} sur l’Emballage : l’écart n’est pas soldé tout seul (rapprochement normal).`;
   }
-  return terms.accepted === false
+  return terms.accepts === false
     ? `Écart de ${size} : le poste serveur est d’une version d’avant la 2.0.33, qui refuse un tel arrondi. Mettez d’abord le poste serveur à jour ; en attendant, rapprochement normal (l’écart reste à solder).`
     : `Écart de ${size} : la version du poste serveur n’a pas pu être lue, l’écart n’est pas soldé tout seul. Rapprochement normal possible, ou fermez puis rouvrez la feuille avec une connexion stable.`;
 }
@@ -313,21 +301,21 @@ function withCents(gap: number, currency: string): string {
 
 function buttonLabel({ busy }: ReconciliationFormState, { settles, waiting, remainder, total }: Figures): string {
   if (busy) return 'Envoi…';
-  if (settles) return `Arrondir et solder ${amount(remainder)}`;
-  return waiting ? MSG_LECTURE_REGLAGE : `Rapprocher ${amount(total)}`;
+  if (settles) return `Arrondir et solder ${money(remainder)}`;
+  return waiting ? MSG_LECTURE_REGLAGE : `Rapprocher ${money(total)}`;
 }
 
 // ---------- An attempt that was interrupted ----------
 
 /** What is known of it, and what resuming it does. */
 export function resumeTexts({ nuAmount, embAmount, slipNumber, isRounding, roundNu, roundEmb }: ReconciliationAttempt) {
-  const text = `Un rapprochement de ${amount(nuAmount + embAmount)} vers le bordereau ${slipNumber} a été lancé mais jamais confirmé (NU ${amount(nuAmount)} · Emb ${amount(embAmount)}). La reprise vérifie d’abord au serveur : ce qui y est déjà est compté sans rien renvoyer ; seule une part manquante est envoyée, avec une caisse.`;
+  const text = `Un rapprochement de ${money(nuAmount + embAmount)} vers le bordereau ${slipNumber} a été lancé mais jamais confirmé (NU ${money(nuAmount)} · Emb ${money(embAmount)}). La reprise vérifie d’abord au serveur : ce qui y est déjà est compté sans rien renvoyer ; seule une part manquante est envoyée, avec une caisse.`;
   const rounding = isRounding ? roundToCent(toNumber(roundNu) + toNumber(roundEmb)) : 0;
   if (rounding === 0) return [text];
   return [
     text,
     rounding < 0
-      ? `Écart soldé tout seul par cette reprise : gain d’arrondi de ${amount(-rounding)} (tracé sur le bordereau, sans mouvement de caisse).`
-      : `Écart soldé tout seul par cette reprise : perte d’arrondi de ${amount(rounding)} (tracée sur le bordereau, sans mouvement de caisse).`,
+      ? `Écart soldé tout seul par cette reprise : gain d’arrondi de ${money(-rounding)} (tracé sur le bordereau, sans mouvement de caisse).`
+      : `Écart soldé tout seul par cette reprise : perte d’arrondi de ${money(rounding)} (tracée sur le bordereau, sans mouvement de caisse).`,
   ];
 }

@@ -1,6 +1,6 @@
 import { erreurPeutEtreEnregistree, messageErreurEcriture } from '../journal/delivery';
 import { roundToCent, toNumber } from '../kit/cents';
-import { formatAriaryCentimes as amount, noBreakHyphens } from '../kit/formats';
+import { formatAriaryCentimes as money, noBreakHyphens } from '../kit/formats';
 import type { ErreurApi } from '../link/errors';
 import type { ReconciliationAttempt } from './offlinePayment';
 import type { StartOutcome } from './reconciliations';
@@ -35,32 +35,32 @@ export function sayReconciled(attempt: Amounts, rest: number): string {
   const { total, number, rounding } = figuresOf(attempt);
   if (rounding === undefined) {
     return rest > 0
-      ? `${amount(total)} rapproché sur ${number}. Reliquat en attente : ${amount(rest)}.`
-      : `${amount(total)} rapproché sur ${number}. Encaissement soldé.`;
+      ? `${money(total)} rapproché sur ${number}. Reliquat en attente : ${money(rest)}.`
+      : `${money(total)} rapproché sur ${number}. Encaissement soldé.`;
   }
   if (rounding < 0) {
-    return `${amount(total)} rapproché sur ${number}. Bordereau et encaissement soldés. Gain d'arrondi : ${amount(-rounding)}.`;
+    return `${money(total)} rapproché sur ${number}. Bordereau et encaissement soldés. Gain d'arrondi : ${money(-rounding)}.`;
   }
   return rounding > 0
-    ? `${amount(total)} rapproché sur ${number}. Bordereau et encaissement soldés. Perte d'arrondi : ${amount(rounding)}.`
-    : `${amount(total)} rapproché sur ${number}. Bordereau et encaissement soldés.`;
+    ? `${money(total)} rapproché sur ${number}. Bordereau et encaissement soldés. Perte d'arrondi : ${money(rounding)}.`
+    : `${money(total)} rapproché sur ${number}. Bordereau et encaissement soldés.`;
 }
 
 /** The same of an attempt that had been interrupted. */
 export function sayResumed(attempt: Amounts): string {
   const { total, number, rounding } = figuresOf(attempt);
-  if (rounding === undefined) return `Synchronisation reprise : ${amount(total)} rapproché sur ${number}.`;
+  if (rounding === undefined) return `Synchronisation reprise : ${money(total)} rapproché sur ${number}.`;
   if (rounding < 0) {
-    return `Synchronisation reprise : ${amount(total)} rapproché sur ${number}. Bordereau et encaissement soldés. Gain d'arrondi : ${amount(-rounding)}.`;
+    return `Synchronisation reprise : ${money(total)} rapproché sur ${number}. Bordereau et encaissement soldés. Gain d'arrondi : ${money(-rounding)}.`;
   }
   return rounding > 0
-    ? `Synchronisation reprise : ${amount(total)} rapproché sur ${number}. Bordereau et encaissement soldés. Perte d'arrondi : ${amount(rounding)}.`
-    : `Synchronisation reprise : ${amount(total)} rapproché sur ${number}. Bordereau et encaissement soldés.`;
+    ? `Synchronisation reprise : ${money(total)} rapproché sur ${number}. Bordereau et encaissement soldés. Perte d'arrondi : ${money(rounding)}.`
+    : `Synchronisation reprise : ${money(total)} rapproché sur ${number}. Bordereau et encaissement soldés.`;
 }
 
 /** Everything is at the server computer, and the phone could not note it. */
 export const sayNotNoted = (attempt: Amounts): string =>
-  `${amount(figuresOf(attempt).total)} enregistré au serveur — la resynchronisation locale reste à reprendre (stockage local plein ?).`;
+  `${money(figuresOf(attempt).total)} enregistré au serveur — la resynchronisation locale reste à reprendre (stockage local plein ?).`;
 
 /** How an attempt has ended that something else than this sheet has settled; null while it is under way. */
 export function endOf(attempt: ReconciliationAttempt | null | undefined): ReconciliationResult | null {
@@ -90,7 +90,7 @@ export function sayNotStarted({ raison, reliquat }: Extract<StartOutcome, { ok: 
     return "Impossible de démarrer : une synchronisation est déjà en cours sur cet encaissement (ou stockage local plein). Reprenez-la d'abord.";
   }
   return reliquat > 0
-    ? `Cet encaissement vient d’être mis à jour : son reliquat est maintenant de ${amount(reliquat)}. Rien n’a été envoyé, pour ne jamais payer deux fois. Vérifiez le reliquat puis recommencez.`
+    ? `Cet encaissement vient d’être mis à jour : son reliquat est maintenant de ${money(reliquat)}. Rien n’a été envoyé, pour ne jamais payer deux fois. Vérifiez le reliquat puis recommencez.`
     : 'Cet encaissement vient d’être mis à jour : il est maintenant entièrement rapproché. Rien n’a été envoyé, pour ne jamais payer deux fois.';
 }
 
@@ -138,22 +138,22 @@ type ReceiptAfter = 'enTrop' | 'solde' | 'reliquat';
 function sayFound({ montant, numero, perdue }: FoundAttempt, after: ReceiptAfter): string {
   if (perdue) {
     if (after === 'enTrop') {
-      return `Un rapprochement de ${amount(montant)} (bordereau ${numero}) était enregistré au serveur alors que ce téléphone l’avait perdu (application arrêtée pendant l’envoi ?) : il est maintenant compté sur cet encaissement.`;
+      return `Un rapprochement de ${money(montant)} (bordereau ${numero}) était enregistré au serveur alors que ce téléphone l’avait perdu (application arrêtée pendant l’envoi ?) : il est maintenant compté sur cet encaissement.`;
     }
     return after === 'solde'
-      ? `Un rapprochement de ${amount(montant)} (bordereau ${numero}) était enregistré au serveur alors que ce téléphone l’avait perdu (application arrêtée pendant l’envoi ?) : il est maintenant compté, rien n’est payé deux fois. Encaissement soldé.`
-      : `Un rapprochement de ${amount(montant)} (bordereau ${numero}) était enregistré au serveur alors que ce téléphone l’avait perdu (application arrêtée pendant l’envoi ?) : il est maintenant compté, rien n’est payé deux fois. Vérifiez le reliquat puis recommencez.`;
+      ? `Un rapprochement de ${money(montant)} (bordereau ${numero}) était enregistré au serveur alors que ce téléphone l’avait perdu (application arrêtée pendant l’envoi ?) : il est maintenant compté, rien n’est payé deux fois. Encaissement soldé.`
+      : `Un rapprochement de ${money(montant)} (bordereau ${numero}) était enregistré au serveur alors que ce téléphone l’avait perdu (application arrêtée pendant l’envoi ?) : il est maintenant compté, rien n’est payé deux fois. Vérifiez le reliquat puis recommencez.`;
   }
   if (after === 'enTrop') {
-    return `Un rapprochement abandonné de ${amount(montant)} (bordereau ${numero}) était en fait enregistré au serveur : il est maintenant compté sur cet encaissement.`;
+    return `Un rapprochement abandonné de ${money(montant)} (bordereau ${numero}) était en fait enregistré au serveur : il est maintenant compté sur cet encaissement.`;
   }
   return after === 'solde'
-    ? `Un rapprochement abandonné de ${amount(montant)} (bordereau ${numero}) était en fait enregistré au serveur : il est maintenant compté, rien n’est payé deux fois. Encaissement soldé.`
-    : `Un rapprochement abandonné de ${amount(montant)} (bordereau ${numero}) était en fait enregistré au serveur : il est maintenant compté, rien n’est payé deux fois. Vérifiez le reliquat puis recommencez.`;
+    ? `Un rapprochement abandonné de ${money(montant)} (bordereau ${numero}) était en fait enregistré au serveur : il est maintenant compté, rien n’est payé deux fois. Encaissement soldé.`
+    : `Un rapprochement abandonné de ${money(montant)} (bordereau ${numero}) était en fait enregistré au serveur : il est maintenant compté, rien n’est payé deux fois. Vérifiez le reliquat puis recommencez.`;
 }
 
 export const sayOverpaid = (excess: number): string =>
-  `Attention : ce montant avait déjà été rapproché ailleurs — ${amount(excess)} de trop au serveur. Prévenez le responsable : rien n’est corrigé automatiquement.`;
+  `Attention : ce montant avait déjà été rapproché ailleurs — ${money(excess)} de trop au serveur. Prévenez le responsable : rien n’est corrigé automatiquement.`;
 
 /** For whoever wanted to send something, and has to look at the receipt again first. */
 export const messagesRetrouvees = ({ retrouvees, depasse }: FoundMoney): string[] => [

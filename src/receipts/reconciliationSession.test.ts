@@ -5,6 +5,7 @@ import { contradictions } from '../../tests/support/books';
 import { signIn } from '../../tests/support/business';
 import { startCollector } from '../../tests/support/collector';
 import { receipt } from '../../tests/support/receipts';
+import { SLIP_PARTS } from '../slips/slipParts';
 import type { TypedAmounts } from './reconciliationForm';
 
 const WRITE = { path: '/_operations/settlement-' };
@@ -16,6 +17,7 @@ async function collector(amount = 60_000, clientId = 'C1') {
   const started = await startCollector(async () => ({
     ...(await import('./reconciliationSession')),
     ...(await import('./reconciliationForm')),
+    ...(await import('../slips/roundingTerms')),
     ...(await import('./offlinePayments')),
     ...(await import('./recovery')),
   }));
@@ -50,7 +52,7 @@ async function collector(amount = 60_000, clientId = 'C1') {
       async choose(slipId: string, typed?: Partial<TypedAmounts>) {
         const slips = await answerTo(sheet.readSlips());
         sheet.choose(slips!.find(({ id }) => id === slipId)!);
-        for (const part of ['nu', 'emb'] as const) {
+        for (const part of SLIP_PARTS) {
           if (typed?.[part] !== undefined) sheet.enter(part, typed[part], formNow());
         }
       },
@@ -108,7 +110,7 @@ test('slip and receipt are settled at once, with the gap as a rounding', async (
 });
 
 /** 60,000 as 40,000 for goods and 20,000 for packaging: two writes. */
-const BOTH = { nu: 40_000, emb: 20_000 };
+const BOTH = { product: 40_000, packaging: 20_000 };
 
 describe('a send that is cut off', () => {
   const LOST = 'La réponse du serveur s’est perdue en route. Rien n’est refait en double';
@@ -194,7 +196,7 @@ describe('the office pays the slip first', () => {
     expect(await sheet.reconcile()).toBe(
       'Ce bordereau vient de changer (solde relu au serveur : 45 000 Ar) : rien n’est envoyé. La feuille affiche le solde à jour : vérifiez-le, puis recommencez.',
     );
-    expect(sheet.form()).toMatchObject({ paid: { nu: 3_000, emb: 42_000 } });
+    expect(sheet.form()).toMatchObject({ paid: { product: 3_000, packaging: 42_000 } });
     expect(await sheet.reconcile()).toContain('45 000 Ar rapproché');
     expect(paid()).toEqual(['S01 product 3000', 'S01 packaging 42000']);
     expect(stored().reconciledAmount).toBe(45_000);

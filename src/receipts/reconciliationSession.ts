@@ -1,8 +1,9 @@
-import { formatAriaryCentimes as amount } from '../kit/formats';
+import { formatAriaryCentimes as money } from '../kit/formats';
 import { derniereLecture } from '../kit/reads/derniereLecture';
 import { createScreenState } from '../kit/screenState';
 import { messageOf } from '../link/errors';
 import { etatLiaison } from '../link/etatWifi';
+import type { SlipPart } from '../slips/slipParts';
 import { copieDurableRefusee, waitForTakeOver } from './durableCopy';
 import {
   getSendingReconciliation,
@@ -83,8 +84,13 @@ export type ReconciliationSession = ReturnType<typeof openReconciliation>;
 export function openReconciliation(receipt: OfflinePayment, onDone: () => void) {
   const { id: receiptId, clientId } = receipt;
   const screen = createScreenState<ReconciliationState>({
-    ...{ slips: null, slipsError: null, choice: null, result: null },
-    ...{ watched: firstWatched(receipt)?.sessionId, failedResumes: 0, needsTreasury: false },
+    slips: null,
+    slipsError: null,
+    choice: null,
+    result: null,
+    watched: firstWatched(receipt)?.sessionId,
+    failedResumes: 0,
+    needsTreasury: false,
   });
   const { change } = screen;
   const forgetChoice = () => change({ choice: null });
@@ -126,13 +132,13 @@ export function openReconciliation(receipt: OfflinePayment, onDone: () => void) 
     const slip = slips.find(({ id }) => id === shown.id);
     if (!slip) {
       throw new Error(
-        `Ce bordereau vient de changer (solde relu au serveur : ${amount(0)}) : rien n’est envoyé. Revenez au choix du bordereau pour repartir du solde à jour.`,
+        `Ce bordereau vient de changer (solde relu au serveur : ${money(0)}) : rien n’est envoyé. Revenez au choix du bordereau pour repartir du solde à jour.`,
       );
     }
     if (!hasSameBalances(slip, shown)) {
       const { nuBalance = 0, embBalance = 0 } = slip;
       throw new Error(
-        `Ce bordereau vient de changer (solde relu au serveur : ${amount(nuBalance + embBalance)}) : rien n’est envoyé. La feuille affiche le solde à jour : vérifiez-le, puis recommencez.`,
+        `Ce bordereau vient de changer (solde relu au serveur : ${money(nuBalance + embBalance)}) : rien n’est envoyé. La feuille affiche le solde à jour : vérifiez-le, puis recommencez.`,
       );
     }
   };
@@ -172,7 +178,7 @@ export function openReconciliation(receipt: OfflinePayment, onDone: () => void) 
         throw new Error(
           found.retrouvees.length > 0
             ? messagesRetrouvees(found).join('\n')
-            : `Ce rapprochement a été abandonné ailleurs pendant son envoi, alors que ${amount(montantParti)} (bordereau ${slipNumber}) étaient déjà partis au serveur : ils n’ont pas pu y être vérifiés. Prévenez le responsable — ce montant est peut-être enregistré deux fois au serveur ; rien n’est corrigé automatiquement.`,
+            : `Ce rapprochement a été abandonné ailleurs pendant son envoi, alors que ${money(montantParti)} (bordereau ${slipNumber}) étaient déjà partis au serveur : ils n’ont pas pu y être vérifiés. Prévenez le responsable — ce montant est peut-être enregistré deux fois au serveur ; rien n’est corrigé automatiquement.`,
         );
       }
     }
@@ -208,7 +214,7 @@ export function openReconciliation(receipt: OfflinePayment, onDone: () => void) 
       forgetChoice();
       if (screen.read().slipsError !== null) void readSlips();
     },
-    enter(part: keyof TypedAmounts, typed: number | '', form: ReconciliationForm): void {
+    enter(part: SlipPart, typed: number | '', form: ReconciliationForm): void {
       const { choice } = screen.read();
       if (choice) change({ choice: { ...choice, typed: enterPart(part, typed, form) } });
     },
@@ -227,9 +233,14 @@ export function openReconciliation(receipt: OfflinePayment, onDone: () => void) 
         turn.startLimit();
 
         const attempt: NewAttempt = {
-          ...{ sessionId: newReconciliationSessionId(receiptId), slipId: slip.id, slipNumber: slip.number || slip.id },
-          ...(settlement ? { ...amountsOf(settlement), isRounding: true } : { nuAmount: paid.nu, embAmount: paid.emb }),
-          ...{ reconciledAt: nowIso(), treasuryId },
+          sessionId: newReconciliationSessionId(receiptId),
+          slipId: slip.id,
+          slipNumber: slip.number || slip.id,
+          ...(settlement
+            ? { ...amountsOf(settlement), isRounding: true }
+            : { nuAmount: paid.product, embAmount: paid.packaging }),
+          reconciledAt: nowIso(),
+          treasuryId,
         };
         const started = startReconciliation(receiptId, attempt, { solde: settlement !== null });
         if (!started.ok) return refuseStart(started);
@@ -307,5 +318,8 @@ export const overpaidAlert = (receipt: OfflinePayment): string | undefined =>
   tropPercuEncaissement(receipt) > 0 ? sayOverpaid(tropPercuEncaissement(receipt)) : undefined;
 
 const amountsOf = ({ nuAmount, embAmount, roundNu, roundEmb }: NonNullable<ReconciliationForm['settlement']>) => ({
-  ...{ nuAmount, embAmount, roundNu, roundEmb },
+  nuAmount,
+  embAmount,
+  roundNu,
+  roundEmb,
 });

@@ -93,7 +93,8 @@ export const completeReconciliationPartial = (
     return complete({
       ...attempt,
       ...NO_ROUNDING,
-      ...{ nuAmount, embAmount },
+      nuAmount,
+      embAmount,
       resteNu: leftover(toNumber(attempt.resteNu) + notBelowZero(attempt.nuAmount - nuAmount)),
       resteEmb: leftover(toNumber(attempt.resteEmb) + notBelowZero(attempt.embAmount - embAmount)),
     });
@@ -167,8 +168,15 @@ export function ajouterRapprochementRetrouve(receiptId: string, found: FoundAtte
     if (credite <= 0) return NOTHING_TO_CREDIT;
     const { sessionId, slipId, slipNumber, treasuryId } = found;
     const attempt: ReconciliationAttempt = {
-      ...{ sessionId, slipId, slipNumber, nuAmount, embAmount, treasuryId },
-      ...{ reconciledAt: nowIso(), status: 'done', retrouveeAuServeur: true },
+      sessionId,
+      slipId,
+      slipNumber,
+      nuAmount,
+      embAmount,
+      treasuryId,
+      reconciledAt: nowIso(),
+      status: 'done',
+      retrouveeAuServeur: true,
     };
     return { credite, changed: { ...receipt, reconciliations: [...receipt.reconciliations, attempt] } };
   });

@@ -75,7 +75,10 @@ export async function retrouverTentativesAbandonnees(receiptId: string): Promise
   for (const { attempt, nu, emb } of tentativesAReprendre(getOfflinePayment(receiptId))) {
     const { sessionId, slipId, slipNumber: numero } = attempt;
     const { incertain, nuEnregistre, embEnregistre } = await verifierTentative({
-      ...{ sessionId, slipId, nuAmount: nu, embAmount: emb },
+      sessionId,
+      slipId,
+      nuAmount: nu,
+      embAmount: emb,
     });
     if (incertain) search.leaveOpen();
     if (!nuEnregistre && !embEnregistre) continue;

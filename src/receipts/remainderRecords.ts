@@ -56,7 +56,9 @@ export const completeArrondiReste = (receiptId: string, id: string, treasuryId?:
     if (rounding.status === 'done') return 'ok';
     const done: ArrondiReste = {
       ...rounding,
-      ...{ status: 'done', faitLe: nowIso(), envoiLe: undefined },
+      status: 'done',
+      faitLe: nowIso(),
+      envoiLe: undefined,
       treasuryId: treasuryId || rounding.treasuryId,
     };
     return { ...creditReceipt(receipt, toNumber(rounding.montant)), arrondiReste: done };

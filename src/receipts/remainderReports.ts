@@ -1,4 +1,4 @@
-import { formatAriaryCentimes as amount } from '../kit/formats';
+import { formatAriaryCentimes as money } from '../kit/formats';
 import { smallRemainderThreshold } from '../slips/restesArrondi';
 import type { OfflinePayment } from './offlinePayment';
 import {
@@ -33,17 +33,17 @@ export function resumePetitsRestes({ lignes, total, exclus }: SmallRemainderPlan
   const byTreasury = new Map<string, PlannedRemainder[]>();
   for (const line of lignes) byTreasury.set(line.caisse.id, [...(byTreasury.get(line.caisse.id) ?? []), line]);
   return [
-    `Petits restes à solder : ${lignes.length}, ${amount(total)} en tout. Chaque reste entre dans sa caisse comme gain d’arrondi (une ligne tracée par encaissement, au journal).`,
+    `Petits restes à solder : ${lignes.length}, ${money(total)} en tout. Chaque reste entre dans sa caisse comme gain d’arrondi (une ligne tracée par encaissement, au journal).`,
     ...[...byTreasury.values()].map((lines) => {
       const { name, id } = lines[0]!.caisse;
-      return `Caisse « ${name || id} » : ${lines.length} — ${amount(totalOf(lines))}`;
+      return `Caisse « ${name || id} » : ${lines.length} — ${money(totalOf(lines))}`;
     }),
     ...exclus,
   ];
 }
 
 export const countedRemaindersText = (counted: readonly { montant: number }[]): string =>
-  `Petits restes déjà comptés à une clôture de caisse : ${counted.length}, ${amount(totalOf(counted))} — l’excédent ou le manque de cette clôture les a comptés : ils ne sont pas remis en caisse.`;
+  `Petits restes déjà comptés à une clôture de caisse : ${counted.length}, ${money(totalOf(counted))} — l’excédent ou le manque de cette clôture les a comptés : ils ne sont pas remis en caisse.`;
 
 /**
  * What becomes of the remainders that were counted at a closing (`restesComptesAClasser`): those that the server computer
@@ -54,7 +54,7 @@ export function sortCountedRemainders(
   canClassify: boolean | null,
 ): { aClasser: OfflinePayment[]; lignes: string[] } {
   const say = (receipts: readonly OfflinePayment[], sentence: (count: number, total: string) => string) =>
-    receipts.length > 0 ? [sentence(receipts.length, amount(totalOf(receipts.map(remainderOf))))] : [];
+    receipts.length > 0 ? [sentence(receipts.length, money(totalOf(receipts.map(remainderOf))))] : [];
   if (canClassify !== true) {
     return {
       aClasser: [],
@@ -78,7 +78,7 @@ export function sortCountedRemainders(
       ...say(
         others,
         (n, total) =>
-          `Petits restes déjà comptés à une clôture de caisse, au seuil du solde automatique (${amount(smallRemainderThreshold())}) ou au-dessus : ${n}, ${total} — ils restent sur leur encaissement. Ne les rapprochez pas à la main (ils sont déjà en caisse) ; prévenez le responsable.`,
+          `Petits restes déjà comptés à une clôture de caisse, au seuil du solde automatique (${money(smallRemainderThreshold())}) ou au-dessus : ${n}, ${total} — ils restent sur leur encaissement. Ne les rapprochez pas à la main (ils sont déjà en caisse) ; prévenez le responsable.`,
       ),
     ],
   };
@@ -93,7 +93,7 @@ export function bilanPetitsRestes(results: readonly ResultatPetitReste[]): Ligne
   return [
     ...(settled.length > 0 ? [{ cle: 'faits', texte: settledText(settled) }] : []),
     ...refusals(results, 'refus', {
-      one: ({ montant, client }) => `${amount(montant)} (${client}) non soldé :`,
+      one: ({ montant, client }) => `${money(montant)} (${client}) non soldé :`,
       several: (n, total) => `Petits restes non soldés : ${n}, ${total} :`,
     }),
     ...(counted.length > 0 ? [{ cle: 'comptes', texte: countedRemaindersText(counted), alerte: true }] : []),
@@ -102,25 +102,25 @@ export function bilanPetitsRestes(results: readonly ResultatPetitReste[]): Ligne
 }
 
 const settledText = (settled: readonly Remainder[]) =>
-  `Petits restes soldés : ${settled.length}, ${amount(totalOf(settled))} en gain d’arrondi.`;
+  `Petits restes soldés : ${settled.length}, ${money(totalOf(settled))} en gain d’arrondi.`;
 
 /** One sentence, or none when no answer was lost. */
 export const lostAnswerText = (remainders: readonly Remainder[]): string[] =>
   oneOrSeveral(
     remainders,
     ({ montant, client }) =>
-      `${amount(montant)} (${client}) : la réponse du serveur s’est perdue — le reste sera vérifié au prochain passage en ligne (rien n’est écrit deux fois).`,
+      `${money(montant)} (${client}) : la réponse du serveur s’est perdue — le reste sera vérifié au prochain passage en ligne (rien n’est écrit deux fois).`,
     (n, total) =>
       `Petits restes à reprendre : ${n}, ${total} — la réponse du serveur s’est perdue ; ils seront vérifiés au prochain passage en ligne (rien n’est écrit deux fois).`,
   );
 
 export function bilanClassement(results: readonly ResultatPetitReste[]): LigneBilan[] {
   const classified = results.filter(({ issue }) => issue === 'classe');
-  const texte = `Petits restes classés « compté à la clôture » : ${classified.length}, ${amount(totalOf(classified))} — aucun mouvement de caisse.`;
+  const texte = `Petits restes classés « compté à la clôture » : ${classified.length}, ${money(totalOf(classified))} — aucun mouvement de caisse.`;
   return [
     ...(classified.length > 0 ? [{ cle: 'classes', texte }] : []),
     ...refusals(results, 'classe-refus', {
-      one: ({ montant, client }) => `${amount(montant)} (${client}) non classé :`,
+      one: ({ montant, client }) => `${money(montant)} (${client}) non classé :`,
       several: (n, total) => `Petits restes non classés : ${n}, ${total} :`,
     }),
   ];
@@ -136,9 +136,9 @@ export function bilanReverification({ faits, absents }: RecheckedRemainders): Li
   const [only] = faits;
   const found =
     only && faits.length === 1
-      ? `Petit reste soldé : ${amount(only.montant)} (${only.client}), gain d’arrondi.`
+      ? `Petit reste soldé : ${money(only.montant)} (${only.client}), gain d’arrondi.`
       : settledText(faits);
-  const missing = `Petits restes de nouveau à solder : ${absents.length}, ${amount(totalOf(absents))} — leur solde est absent du serveur, rien n’est en caisse. Touchez de nouveau « Solder les petits restes ».`;
+  const missing = `Petits restes de nouveau à solder : ${absents.length}, ${money(totalOf(absents))} — leur solde est absent du serveur, rien n’est en caisse. Touchez de nouveau « Solder les petits restes ».`;
   return [
     ...(faits.length > 0 ? [{ cle: 'faits', texte: found }] : []),
     ...(absents.length > 0 ? [{ cle: 'absents', texte: missing, alerte: true }] : []),

@@ -1,6 +1,6 @@
 import { readWholeSlip, type WholeSlip } from '../collection/readWholeSlip';
 import { roundToCent, toNumber } from '../kit/cents';
-import { formatAriaryCentimes as amount } from '../kit/formats';
+import { formatAriaryCentimes as money } from '../kit/formats';
 import { isTrue } from '../kit/reads/recordValues';
 import { isMissing } from '../link/errors';
 import { platform } from '../link/platform';
@@ -78,7 +78,7 @@ export async function completeAttempt(
   let treasuryId = attempt.treasuryId || choice.chosenId;
   if (parts.some((part) => part !== 'round')) {
     await checkSlip(attempt, parts);
-    treasuryId = await treasuryFor(receipt, attempt, choice, amount(montantDesParts(attempt, parts)));
+    treasuryId = await treasuryFor(receipt, attempt, choice, money(montantDesParts(attempt, parts)));
     if (treasuryId !== attempt.treasuryId) setReconciliationTreasury(receipt.id, attempt.sessionId, treasuryId);
   }
   checkUser();
@@ -91,7 +91,7 @@ export const montantDesParts = ({ nuAmount, embAmount }: ReconciliationAttempt, 
 /** The money of these parts may go on the slip only as long as that is what it was when the attempt began. */
 async function checkSlip(attempt: ReconciliationAttempt, parts: readonly AttemptPart[]): Promise<void> {
   const { slipId, slipNumber } = attempt;
-  const missing = amount(montantDesParts(attempt, parts));
+  const missing = money(montantDesParts(attempt, parts));
   const { slip, unreadableLines }: WholeSlip = await readWholeSlip(slipId).catch((error) => {
     throw new NothingResumed(
       isMissing(error)
@@ -205,7 +205,7 @@ export async function deciderAbandon(receiptId: string, sessionId: string): Prom
 
   if (found.verdict === 'enregistree') {
     const message = completeReconciliation(receiptId, sessionId)
-      ? `Ce paiement était déjà enregistré au serveur : ${amount(nuAmount + embAmount)} rapproché sur ${slipNumber}. L’abandon est refusé — rien n’est compté deux fois.`
+      ? `Ce paiement était déjà enregistré au serveur : ${money(nuAmount + embAmount)} rapproché sur ${slipNumber}. L’abandon est refusé — rien n’est compté deux fois.`
       : 'Ce paiement est déjà enregistré au serveur — la resynchronisation locale reste à reprendre (stockage local plein ?). L’abandon est refusé.';
     return { issue: 'confirmee', message };
   }
@@ -237,7 +237,7 @@ export async function deciderAbandon(receiptId: string, sessionId: string): Prom
   return {
     issue: 'partielle',
     message: completeReconciliationPartial(receiptId, sessionId, nu, emb)
-      ? sayPartlyRecorded(amount(nu + emb), slipNumber, Boolean(isRounding && !found.arrondiEnregistre))
+      ? sayPartlyRecorded(money(nu + emb), slipNumber, Boolean(isRounding && !found.arrondiEnregistre))
       : 'Une partie de ce paiement est déjà enregistrée au serveur — la resynchronisation locale reste à reprendre (stockage local plein ?).',
   };
 }

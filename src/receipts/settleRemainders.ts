@@ -211,8 +211,14 @@ const sayFailure = (failure: Partial<ErreurApi>, unknown: string, fallback: stri
 const requestOf = (receipt: OfflinePayment, amount: number) => {
   const { id, clientId, clientName, collectedAt, method } = receipt;
   return {
-    ...{ id: movementId(id), amount, encaissementId: id },
-    ...{ clientId, clientName, collectedAt, method, rapprochement: rapprochementResume(receipt) },
+    id: movementId(id),
+    amount,
+    encaissementId: id,
+    clientId,
+    clientName,
+    collectedAt,
+    method,
+    rapprochement: rapprochementResume(receipt),
   };
 };
 

@@ -1,5 +1,5 @@
 import { exceeds, roundToCent, sameAmount, toNumber } from '../kit/cents';
-import { formatAriaryCentimes as amount } from '../kit/formats';
+import { formatAriaryCentimes as money } from '../kit/formats';
 import type { MobileUser } from '../link/session';
 import { deviseSansDecimales, type RoundingSetting, smallRemainderThreshold } from '../slips/restesArrondi';
 import { filterAccessibleTreasuries, type Treasury } from '../treasury/treasuryRecord';
@@ -207,20 +207,20 @@ function exclusions({ none, several, cents }: Record<'none' | 'several', Remaind
     ...oneOrSeveral(
       none,
       ({ montant, client }) =>
-        `${amount(montant)} (${client}) : aucune caisse utilisable pour ce mode de paiement — ouvrez votre caisse.`,
+        `${money(montant)} (${client}) : aucune caisse utilisable pour ce mode de paiement — ouvrez votre caisse.`,
       (n, total) => `Petits restes sans caisse utilisable : ${n}, ${total} — ouvrez votre caisse.`,
     ),
     ...oneOrSeveral(
       several,
       ({ montant, client }) =>
-        `${amount(montant)} (${client}) : plusieurs caisses possibles pour ce mode de paiement — rapprochez ce reste sur un bordereau, en choisissant la caisse.`,
+        `${money(montant)} (${client}) : plusieurs caisses possibles pour ce mode de paiement — rapprochez ce reste sur un bordereau, en choisissant la caisse.`,
       (n, total) =>
         `Petits restes à plusieurs caisses possibles : ${n}, ${total} — rapprochez-les sur un bordereau, en choisissant la caisse.`,
     ),
     ...oneOrSeveral(
       cents,
       ({ montant, client, caisse }) =>
-        `${amount(montant)} (${client}) : la caisse « ${caisse} » est dans une devise à centimes, ce reste ne se solde pas en gain d’arrondi.`,
+        `${money(montant)} (${client}) : la caisse « ${caisse} » est dans une devise à centimes, ce reste ne se solde pas en gain d’arrondi.`,
       (n, total) =>
         `Petits restes dans une caisse à centimes : ${n}, ${total} — ils ne se soldent pas en gain d’arrondi.`,
     ),
@@ -235,5 +235,5 @@ export function oneOrSeveral<T extends { montant: number }>(
 ): string[] {
   const [first] = remainders;
   if (!first) return [];
-  return [remainders.length === 1 ? one(first) : several(remainders.length, amount(totalOf(remainders)))];
+  return [remainders.length === 1 ? one(first) : several(remainders.length, money(totalOf(remainders)))];
 }

@@ -6,6 +6,7 @@ import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriaryCentimes } from '../kit/formats';
 import type { CompanySettings, ServerHealth } from '../kit/reads/reads';
 import { isTrue, recordsOf } from '../kit/reads/recordValues';
+import type { Parts } from './slipParts';
 import { SEUIL_PETIT_SOLDE, type SlipDocument } from './slipRecord';
 
 const DEFAULT_THRESHOLD = 100;
@@ -113,6 +114,9 @@ export interface RoundingPlan {
   /** Only the parts paid here are settled; without it, both parts end at 0. */
   parPart?: true;
 }
+
+/** The cash that a plan books on each part. */
+export const cashOf = ({ payNu, payEmb }: RoundingPlan): Parts<number> => ({ product: payNu, packaging: payEmb });
 
 /** The plan that settles the gap of a payment, or null when it has to be booked as it is. */
 export function planArrondi(

@@ -7,23 +7,22 @@ import { roundToCent, toNumber } from '../kit/cents';
 import { utcMidnight } from '../kit/days';
 import { roundTo } from '../kit/formats';
 import { recordsOf } from '../kit/reads/recordValues';
+import type { SlipPart } from './slipParts';
 import {
-  type DocumentLine,
   lignesDocument,
   montantPaiementSigne,
   type RoundedBreakdown,
   type SettlementSlip,
   type SlipBreakdown,
   type SlipDocument,
+  type SlipLine,
   valeurLigneTtc,
 } from './slipRecord';
 
-type Part = 'product' | 'packaging';
-
 interface SplitRule {
   /** The part in which a line or a payment of this type counts, if it counts at all. */
-  partOf(type: unknown): Part | undefined;
-  linesOf(document: SlipDocument): readonly DocumentLine[];
+  partOf(type: unknown): SlipPart | undefined;
+  linesOf(document: SlipDocument): readonly SlipLine[];
   /** Whether refunded packaging uses up the packaging surplus before the rest of it moves to the goods part. */
   refundsUseSurplus: boolean;
   /** Whether delivery fees are summed apart from the goods. The order of a sum decides about its last cent. */

@@ -4,7 +4,7 @@ import { anyDocuments, creditNote, invoice, payment } from '../../tests/support/
 import { roundTo } from '../kit/formats';
 import { computeSlipBalancesByRule } from './slipBalances';
 import { buildSlipLedger, isEmptyPayment, slipPackagingAggregates, slipPaymentsSummary } from './slipCalculations';
-import type { DocumentLine, SlipDocument } from './slipRecord';
+import type { SlipDocument, SlipLine } from './slipRecord';
 
 describe('the history of a slip', () => {
   test('runs from the oldest document to the newest, with the balances after each', () => {
@@ -95,7 +95,7 @@ test('roundings are told apart from money, and named only when there were any', 
 });
 
 test('bottles and crates are counted out and back, those still out first', () => {
-  const packaging = (quantity: number, fields: Partial<DocumentLine>): DocumentLine => ({
+  const packaging = (quantity: number, fields: Partial<SlipLine>): SlipLine => ({
     type: 'packaging',
     quantity,
     ...fields,

@@ -5,11 +5,11 @@ import { nameOrder } from '../kit/nameOrder';
 import { isTrue, recordsOf } from '../kit/reads/recordValues';
 import { estPaiementArrondi, type PartAmounts } from './restesArrondi';
 import {
-  type DocumentLine,
   PAYMENT_METHODS,
   type PaymentMethod,
   type SettlementSlip,
   type SlipDocument,
+  type SlipLine,
   valeurLigneTtc,
 } from './slipRecord';
 
@@ -138,7 +138,7 @@ export function slipPackagingAggregates({ documents }: Pick<SettlementSlip, 'doc
   const items = new Map<string, PackagingAggregate>();
   for (const { type, lines } of recordsOf<SlipDocument>(documents)) {
     if (type !== 'invoice' && type !== 'creditNote') continue;
-    for (const line of recordsOf<DocumentLine>(lines)) {
+    for (const line of recordsOf<SlipLine>(lines)) {
       const item = line.type === 'packaging' ? returnableOf(line) : undefined;
       if (!item) continue;
       const key = `${item.itemType} ${item.itemId}`;
@@ -168,7 +168,7 @@ function partAmounts(doc: SlipDocument): PartAmounts {
   if (doc.type === 'payment') {
     amounts[doc.paymentType === 'packaging' ? 'emb' : 'nu'] = toNumber(doc.amount);
   } else if (doc.type === 'invoice' || doc.type === 'creditNote') {
-    for (const line of recordsOf<DocumentLine>(doc.lines)) {
+    for (const line of recordsOf<SlipLine>(doc.lines)) {
       amounts[line.type === 'packaging' ? 'emb' : 'nu'] += valeurLigneTtc(line);
     }
     if (doc.type === 'invoice') amounts.nu += toNumber(doc.deliveryFee);
@@ -200,7 +200,7 @@ function methodTags({ method }: SlipDocument): LedgerTag[] {
   return known ? [{ label: known.label, look: 'method' }] : [];
 }
 
-function returnableOf(line: DocumentLine) {
+function returnableOf(line: SlipLine) {
   const { bottleId, bottle, crateId, crate } = line;
   const unitPrice = toNumber(line.unitPrice ?? (bottleId ? bottle : crate)?.unitPrice);
   if (bottleId) {

@@ -57,7 +57,7 @@ export interface SlipDocument {
   /** Of a payment or refund: the money, positive. Of the others: a total that no balance reads. */
   amount?: number;
   /** Read them with `lignesDocument` where the slip did not go through `normalizeSlip`. */
-  lines?: readonly DocumentLine[] | null;
+  lines?: readonly SlipLine[] | null;
   warehouseId?: string | null;
 
   deliveryFee?: number | null;
@@ -82,7 +82,7 @@ export interface SlipDocument {
   deletedAt?: string | null;
 }
 
-export interface DocumentLine {
+export interface SlipLine {
   id?: string;
   /** Missing means goods. */
   type?: 'product' | 'packaging' | null;
@@ -206,7 +206,7 @@ export const PAYMENT_METHODS: Readonly<Record<PaymentMethod, { label: string; fu
 };
 
 /** The value of a line in its part: goods with their tax, deposits without. */
-export function valeurLigneTtc({ type, totalPrice, vatRate }: DocumentLine): number {
+export function valeurLigneTtc({ type, totalPrice, vatRate }: SlipLine): number {
   return type === 'packaging' ? toNumber(totalPrice) : toNumber(totalPrice) * (1 + toNumber(vatRate) / 100);
 }
 
@@ -215,13 +215,13 @@ export const montantPaiementSigne = ({ amount, isRefund }: SlipDocument): number
   isTrue(isRefund) ? -toNumber(amount) : toNumber(amount);
 
 /** The lines of a document, also when they arrive as JSON text. */
-export const lignesDocument = ({ lines }: Pick<SlipDocument, 'lines'>): readonly DocumentLine[] =>
+export const lignesDocument = ({ lines }: Pick<SlipDocument, 'lines'>): readonly SlipLine[] =>
   recordsOf(parseList(lines));
 
 /** With its lists as lists. A slip that is in order comes back as the very same object. */
 export function normalizeSlip(slip: ServerSlip): SettlementSlip {
   const documents = mapChanged(recordsOf<SlipDocument>(parseList(slip.documents)), (document) => {
-    const lines = listOrNone<DocumentLine>(document.lines);
+    const lines = listOrNone<SlipLine>(document.lines);
     return lines === document.lines ? document : { ...document, lines };
   });
   const recoveryDateHistory = listOrNone<RecoveryDateEntry>(slip.recoveryDateHistory);

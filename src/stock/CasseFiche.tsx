@@ -9,33 +9,33 @@ import { PullToRefresh } from '../kit/PullToRefresh';
 import { isTrue } from '../kit/reads/recordValues';
 import { useRead } from '../kit/reads/useRead';
 import { BreakageLineCard } from './BreakageLineCard';
-import { readBreakageSheet } from './breakageEntry';
+import { readBreakageFiche } from './breakageEntry';
 import { linesText, titreFicheCasse } from './breakageTexts';
 import type { LigneCasse } from './casseApi';
 import { EditeurCasse } from './EditeurCasse';
 import { EntryOnly } from './EntryOnly';
+import { useBackToList, useFicheEditing } from './ficheEditing';
 import { ReadFailure } from './ReadFailure';
-import { useBackToList, useSheetEditing } from './sheetEditing';
 import { useBreakageCatalogue } from './useBreakageCatalogue';
 
-/** One breakage sheet: what broke, how much of it, and who answers for it. */
+/** One breakage fiche: what broke, how much of it, and who answers for it. */
 export function CasseFiche() {
   const { id = '' } = useParams();
-  return <BreakageSheetPage key={id} id={id} />;
+  return <BreakageFichePage key={id} id={id} />;
 }
 
 const NEW_LINE = 'nouvelle';
 
-function BreakageSheetPage({ id }: { id: string }) {
+function BreakageFichePage({ id }: { id: string }) {
   const { catalogue, readCatalogue } = useBreakageCatalogue();
   const read = useRead({
     of: id,
-    read: () => readBreakageSheet(id),
+    read: () => readBreakageFiche(id),
     accept: ({ fiche }) => void readCatalogue(fiche.scope),
   });
   const onBack = useBackToList('/casse');
-  const { edited, edit, isSending, isInDoubt, onSend } = useSheetEditing();
-  /** A line was sent, and the sheet shown may lack it. Who entered anything on it now would enter that line twice. */
+  const { edited, edit, isSending, isInDoubt, onSend } = useFicheEditing();
+  /** A line was sent, and the fiche shown may lack it. Who entered anything on it now would enter that line twice. */
   const [isOutdated, setOutdated] = useState(false);
   const readAgain = async () => {
     setOutdated(true);

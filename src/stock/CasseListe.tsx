@@ -3,13 +3,13 @@ import { linesText, titreFicheCasse } from './breakageTexts';
 import { type FicheCasse, listerFichesCasse } from './casseApi';
 import { EntryCard } from './EntryCard';
 import { EntryOnly } from './EntryOnly';
+import { type FicheCardProps, FichesPage } from './FichesPage';
 import { NouvelleFicheCasseSheet } from './NouvelleFicheCasseSheet';
-import { type SheetCardProps, SheetsPage } from './SheetsPage';
 
-/** The breakage sheets that are still open to entry. */
+/** The breakage fiches that are still open to entry. */
 export function CasseListe() {
   return (
-    <SheetsPage
+    <FichesPage
       title="Casse"
       path="casse"
       read={listerFichesCasse}
@@ -19,17 +19,17 @@ export function CasseListe() {
         title: 'Aucune fiche en brouillon',
         message: 'Créez une fiche pour saisir la casse du jour.',
       }}
-      card={SheetCard}
+      card={FicheCard}
       add="Nouvelle fiche de casse"
-      newSheet={NouvelleFicheCasseSheet}
+      newFiche={NouvelleFicheCasseSheet}
     />
   );
 }
 
-function SheetCard({ sheet, onOpen }: SheetCardProps<FicheCasse>) {
-  const { number, scope, totalLines = 0 } = sheet;
+function FicheCard({ fiche, onOpen }: FicheCardProps<FicheCasse>) {
+  const { number, scope, totalLines = 0 } = fiche;
   return (
-    <EntryCard title={titreFicheCasse(sheet)} onClick={onOpen}>
+    <EntryCard title={titreFicheCasse(fiche)} onClick={onOpen}>
       <span className="entry-card__line">
         <Code>{number}</Code> · <span>{scope === 'packaging' ? 'Emballages' : 'Produits'}</span> ·{' '}
         <span>{linesText(totalLines)}</span>

@@ -8,7 +8,7 @@ import { EntryCard, EntryQuantity } from './EntryCard';
 interface CountLineCardProps {
   line: LigneInventaire;
   online: boolean;
-  /** The sheet takes no more counts. */
+  /** The fiche takes no more counts. */
   isClosed: boolean;
   seesStock: boolean;
   /** Pieces that lie in baskets. */
@@ -16,7 +16,7 @@ interface CountLineCardProps {
   onOpen: (id: string) => void;
 }
 
-/** One article of an inventory sheet, with its count. */
+/** One article of an inventory fiche, with its count. */
 export const CountLineCard = memo(function CountLineCard(props: CountLineCardProps) {
   const { line, online, isClosed, seesStock, inBaskets, onOpen } = props;
   const counted = affichageComptage(line);

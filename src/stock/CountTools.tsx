@@ -8,7 +8,7 @@ import './CountTools.css';
 
 interface CountToolsProps {
   online: boolean;
-  /** The sheet takes counts. */
+  /** The fiche takes counts. */
   isOpen: boolean;
   /** Nothing is said about it before the lines are there. */
   seesStock: boolean | undefined;
@@ -23,7 +23,7 @@ const ONGLETS_COMPTAGE: readonly { value: CountTab; label: string }[] = [
   { value: 'tous', label: 'Tous' },
 ];
 
-/** Above the lines of an inventory sheet: how to count, and which lines are shown. */
+/** Above the lines of an inventory fiche: how to count, and which lines are shown. */
 export function CountTools({ online, isOpen, seesStock, counts, filter, onFilter }: CountToolsProps) {
   return (
     <div className="count-tools">

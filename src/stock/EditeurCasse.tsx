@@ -11,8 +11,8 @@ import { useLatest } from '../kit/useLatest';
 import { createBreakageEntry, isComplete } from './breakageEntry';
 import { noteCorrection } from './breakageTexts';
 import type { ArticleCasse, EmployeCasse, FicheCasse, LigneCasse } from './casseApi';
+import type { SendState } from './ficheEditing';
 import { AnswerNote, useInView } from './inView';
-import type { SendState } from './sheetEditing';
 import { normaliserNombreSaisi } from './typedNumber';
 import './EditeurCasse.css';
 

@@ -9,10 +9,10 @@ import { platform } from '../link/platform';
 import { GapFields, QuantityFields } from './CountFields';
 import type { LigneInventaire, OuvertureLigne } from './comptageApi';
 import { type CountOutcome, createCountEntry, isComplete } from './countEntry';
+import type { SendState } from './ficheEditing';
 import { AnswerNote, useInView } from './inView';
 import { MovementQuestion } from './MovementQuestion';
 import { OpeningFacts, OpeningState, OpeningWarnings } from './OpeningFacts';
-import type { SendState } from './sheetEditing';
 import './EditeurComptage.css';
 
 export interface EditeurComptageProps {
@@ -21,7 +21,7 @@ export interface EditeurComptageProps {
   /** Units in a package of the article. */
   colis?: number;
   enLigne: boolean;
-  /** The version of the sheet's lines that the page knows. */
+  /** The version of the fiche's lines that the page knows. */
   version: number;
   /** `suivant`: the next line is to be opened. */
   onFait: (outcome: CountOutcome, suivant: boolean) => void;

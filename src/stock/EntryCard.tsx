@@ -15,7 +15,7 @@ interface EntryCardProps {
   onClick: () => void;
 }
 
-/** A sheet, or one line of it. */
+/** A fiche, or one line of it. */
 export function EntryCard({ title, end, children, disabled, dimmed = disabled, onClick }: EntryCardProps) {
   return (
     <button

@@ -24,24 +24,24 @@ import {
   totalPaniers,
 } from './countLines';
 import { EditeurComptage } from './EditeurComptage';
+import { useBackToList, useFicheEditing } from './ficheEditing';
 import { ReadFailure } from './ReadFailure';
-import { useBackToList, useSheetEditing } from './sheetEditing';
 import { usePackageSize } from './usePackageSize';
 
-/** One inventory sheet, counted line by line. */
+/** One inventory fiche, counted line by line. */
 export function InventaireFiche() {
   const { id = '' } = useParams();
-  return <CountSheetPage key={id} id={id} />;
+  return <CountFichePage key={id} id={id} />;
 }
 
-interface CountSheet {
+interface CountFiche {
   fiche: FicheInventaire;
   lines: readonly LigneInventaire[];
   /** Goes with each count: the answer brings what colleagues have counted since. */
   version: number;
 }
 
-async function readCountSheet(id: string): Promise<CountSheet> {
+async function readCountFiche(id: string): Promise<CountFiche> {
   const { fiche, lignes, versionLignes } = await lireFicheInventaire(id);
   return { fiche, lines: lignes, version: Number(versionLignes ?? fiche.versionLignes) || 0 };
 }
@@ -53,12 +53,12 @@ const withOutcome = (lines: readonly LigneInventaire[], { ligne, lignesChangees 
 const LINES_AT_ONCE = 150;
 const NO_LINES: readonly LigneInventaire[] = [];
 
-function CountSheetPage({ id }: { id: string }) {
+function CountFichePage({ id }: { id: string }) {
   const { online } = useOnline();
-  const read = useRead({ of: id, read: () => readCountSheet(id) });
+  const read = useRead({ of: id, read: () => readCountFiche(id) });
   const [filter, setFilter] = useState<CountFilter>({ tab: 'a_compter', search: '' });
   const [visible, setVisible] = useState(LINES_AT_ONCE);
-  const { edited, edit, moveOn, isSending, onSend } = useSheetEditing();
+  const { edited, edit, moveOn, isSending, onSend } = useFicheEditing();
   /** As each line was last opened here. */
   const [baskets, setBaskets] = useState<Readonly<Record<string, PaniersEnAttente | null | undefined>>>({});
   const packageSize = usePackageSize();
@@ -80,10 +80,10 @@ function CountSheetPage({ id }: { id: string }) {
     const after = isSkipped ? filtered : filtrerLignes(withOutcome(lines, outcome), filter);
     const next = suivant ? lineAfter(from, filtered, after) : undefined;
     if (!isSkipped) {
-      read.change((sheet) => ({
-        ...sheet,
-        lines: withOutcome(sheet.lines, outcome),
-        version: outcome.version ?? sheet.version,
+      read.change((fiche) => ({
+        ...fiche,
+        lines: withOutcome(fiche.lines, outcome),
+        version: outcome.version ?? fiche.version,
       }));
     }
     if (next && after.indexOf(next) >= visible) setVisible(visible + LINES_AT_ONCE);

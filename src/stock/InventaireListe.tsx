@@ -7,15 +7,15 @@ import { isTrue } from '../kit/reads/recordValues';
 import { type FicheInventaire, listerFichesInventaire } from './comptageApi';
 import { messageComptageHorsLigne } from './countTexts';
 import { EntryCard } from './EntryCard';
+import { type FicheCardProps, FichesPage } from './FichesPage';
+import { ficheDate } from './ficheDate';
 import { NouvelleFicheInventaireSheet } from './NouvelleFicheInventaireSheet';
-import { type SheetCardProps, SheetsPage } from './SheetsPage';
-import { sheetDate } from './sheetDate';
 import './InventaireListe.css';
 
 export function InventaireListe() {
   const { online } = useOnline();
   return (
-    <SheetsPage
+    <FichesPage
       title="Inventaire"
       path="inventaire"
       read={listerFichesInventaire}
@@ -30,20 +30,20 @@ export function InventaireListe() {
         title: 'Aucune fiche d’inventaire',
         message: 'Créez une fiche pour compter l’entrepôt.',
       }}
-      card={SheetCard}
+      card={FicheCard}
       add="Nouvelle fiche d’inventaire"
       canAdd={online}
-      newSheet={NouvelleFicheInventaireSheet}
+      newFiche={NouvelleFicheInventaireSheet}
     />
   );
 }
 
 const STATUTS_FICHE_INVENTAIRE: Record<string, string> = { draft: 'BROUILLON', in_progress: 'EN COURS' };
 
-function SheetCard({ sheet, onOpen }: SheetCardProps<FicheInventaire>) {
-  const { number, status, createdByName, date } = sheet;
-  const isOld = isTrue(sheet.ancienneRegle);
-  const day = sheetDate(date);
+function FicheCard({ fiche, onOpen }: FicheCardProps<FicheInventaire>) {
+  const { number, status, createdByName, date } = fiche;
+  const isOld = isTrue(fiche.ancienneRegle);
+  const day = ficheDate(date);
   return (
     <EntryCard
       disabled={isOld}
@@ -63,7 +63,7 @@ function SheetCard({ sheet, onOpen }: SheetCardProps<FicheInventaire>) {
       {isOld ? (
         <span className="entry-card__line">Fiche créée avant la 2.0.29 : à terminer au bureau.</span>
       ) : (
-        <Progress counted={sheet.countedLines ?? 0} total={sheet.totalLines ?? 0} />
+        <Progress counted={fiche.countedLines ?? 0} total={fiche.totalLines ?? 0} />
       )}
     </EntryCard>
   );

@@ -1,14 +1,14 @@
 import { type BreakageScope, creerFicheCasse, type FicheCasse } from './casseApi';
-import { NewSheetForm, type NewSheetProps } from './NewSheetForm';
+import { NewFicheForm, type NewFicheProps } from './NewFicheForm';
 
 const SCOPES: readonly { value: BreakageScope; label: string }[] = [
   { value: 'product', label: 'Produits' },
   { value: 'packaging', label: 'Emballages' },
 ];
 
-export function NouvelleFicheCasseSheet({ warehouseName, ...sheet }: NewSheetProps<FicheCasse>) {
+export function NouvelleFicheCasseSheet({ warehouseName, ...sheet }: NewFicheProps<FicheCasse>) {
   return (
-    <NewSheetForm
+    <NewFicheForm
       {...sheet}
       title="Nouvelle fiche de casse"
       heightPct={60}

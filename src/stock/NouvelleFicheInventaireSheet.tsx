@@ -1,5 +1,5 @@
 import { type CountScope, creerFicheInventaire, type FicheInventaire } from './comptageApi';
-import { NewSheetForm, type NewSheetProps } from './NewSheetForm';
+import { NewFicheForm, type NewFicheProps } from './NewFicheForm';
 
 const PORTEES_INVENTAIRE: readonly { value: CountScope; label: string }[] = [
   { value: 'full', label: 'Tout' },
@@ -8,9 +8,9 @@ const PORTEES_INVENTAIRE: readonly { value: CountScope; label: string }[] = [
   { value: 'crates', label: 'Casiers' },
 ];
 
-export function NouvelleFicheInventaireSheet({ warehouseName, ...sheet }: NewSheetProps<FicheInventaire>) {
+export function NouvelleFicheInventaireSheet({ warehouseName, ...sheet }: NewFicheProps<FicheInventaire>) {
   return (
-    <NewSheetForm
+    <NewFicheForm
       {...sheet}
       title="Nouvelle fiche d’inventaire"
       heightPct={65}

@@ -47,10 +47,10 @@ export function StockMovementsList() {
   const name = catalogue.data?.items.find(isFollowed)?.name ?? followed?.id ?? '';
 
   const history = useMovements(followed, { kind, warehouseId, search });
-  const { kept, end } = history;
+  const { kept, isEnd, failure } = history;
   const filters = (kind === 'all' ? 0 : 1) + (warehouseId ? 1 : 0);
   const isLoading = catalogue.loading || (catalogue.reading && catalogue.error !== null);
-  const isFailed = catalogue.error !== null || (history.cause !== undefined && history.rows.length === 0);
+  const isFailed = catalogue.error !== null || failure?.page === 'first';
   return (
     <main className="page">
       <PageHeader
@@ -61,7 +61,7 @@ export function StockMovementsList() {
             : !isFailed && (
                 <>
                   <span>{movementsText(kept.length)}</span>
-                  {followed && !end && <span> (les plus récents)</span>}
+                  {followed && !isEnd && <span> (les plus récents)</span>}
                 </>
               )
         }
@@ -110,7 +110,7 @@ export function StockMovementsList() {
 }
 
 /** Sums of what was read so far and passes the filter. */
-function Totals({ history: { kept, rows, shown, end } }: { history: History }) {
+function Totals({ history: { kept, rows, shown, isEnd } }: { history: History }) {
   const { entries, exits, transfers, adjustments } = useMemo(() => movementTotals(kept), [kept]);
   const counts = { retenus: kept.length, lus: rows.length, affiches: shown.length };
   return (
@@ -121,7 +121,7 @@ function Totals({ history: { kept, rows, shown, end } }: { history: History }) {
         <KpiTile icon="transfer" tone="info" label="Transferts" value={formatNombre(transfers)} />
         <KpiTile icon="adjustment" tone="warning" label="Ajust." value={formatNombre(adjustments)} />
       </div>
-      {!end && <p className="kpi__sub">{consigneTotauxMouvements(counts)}</p>}
+      {!isEnd && <p className="kpi__sub">{consigneTotauxMouvements(counts)}</p>}
     </section>
   );
 }
@@ -144,10 +144,10 @@ function Followed({ item, name, onChange }: { item: FollowedItem; name: string; 
 }
 
 function MovementRows({ history, name, isFiltered }: { history: History; name: string; isFiltered: boolean }) {
-  const { rows, kept, shown, end, reading, cause, showMore, readFirst, readMore } = history;
+  const { rows, kept, shown, isEnd, reading, failure, showMore, readNext, retry } = history;
   if (reading === 'first') return <ListSkeleton rows={SKELETON_ROWS} />;
-  if (cause && rows.length === 0) return <Failure cause={cause} onRetry={readFirst} />;
-  if (kept.length === 0 && end) {
+  if (failure?.page === 'first') return <Failure cause={failure.cause} onRetry={retry} />;
+  if (kept.length === 0 && isEnd) {
     return <EmptyState icon="families" title={isFiltered ? 'Aucun résultat' : 'Aucun mouvement pour cet article'} />;
   }
   const rest = kept.length - shown.length;
@@ -162,13 +162,13 @@ function MovementRows({ history, name, isFiltered }: { history: History; name: s
           <span>{reading ? 'Lecture des plus anciens…' : 'Appuyez sur « Charger plus » pour remonter.'}</span>
         </p>
       )}
-      {cause !== undefined && <BandeauReessayer erreur={cause} onRetry={readMore} />}
+      {failure && <BandeauReessayer erreur={failure.cause} onRetry={retry} />}
       {rest > 0 ? (
         <Button onClick={showMore}>{`Afficher ${Math.min(30, rest)} de plus (${formatNombre(rest)} restants)`}</Button>
-      ) : end ? (
+      ) : isEnd ? (
         <p className="move-end">{movementsText(kept.length)}</p>
       ) : (
-        <Button busy={reading === 'more'} onClick={readMore}>
+        <Button busy={reading === 'next'} onClick={readNext}>
           {reading ? 'Lecture en cours…' : 'Charger plus (mouvements plus anciens)'}
         </Button>
       )}

@@ -18,7 +18,7 @@ import {
   lireFicheCasse,
   retirerLigneCasse,
 } from './casseApi';
-import type { SendState } from './sheetEditing';
+import type { SendState } from './ficheEditing';
 import { inverserSigne, nouvelleSaisieId } from './typedNumber';
 
 export interface BreakageEntryState {
@@ -40,7 +40,7 @@ export interface BreakageEntryOptions {
 
 export type BreakageEntry = ReturnType<typeof createBreakageEntry>;
 
-/** A new line that no read of its sheet can have shown yet. Entered anew with the same values, it keeps its id. */
+/** A new line that no read of its fiche can have shown yet. Entered anew with the same values, it keeps its id. */
 interface UnseenLine {
   values: string;
   saisieId: string;
@@ -75,7 +75,7 @@ function unseenOn(sheetId: string) {
   };
 }
 
-export async function readBreakageSheet(id: string) {
+export async function readBreakageFiche(id: string) {
   const unseen = unseenOn(id);
   const answered = unseen.answered();
   const { fiche, lignes } = await lireFicheCasse(id);
@@ -83,7 +83,7 @@ export async function readBreakageSheet(id: string) {
   return { fiche, lines: lignes };
 }
 
-/** One line of a breakage sheet while it is entered. Whatever becomes of an answer, the sheet holds the line once. */
+/** One line of a breakage fiche while it is entered. Whatever becomes of an answer, the fiche holds the line once. */
 export function createBreakageEntry({ sheetId, line, onSend, onDone }: BreakageEntryOptions) {
   const screen = createScreenState<BreakageEntryState>({
     quantity: line ? Number(line.quantity) : '',

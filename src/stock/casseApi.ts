@@ -2,7 +2,7 @@ import { listIn, recordOf } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { operationPath } from './operationPath';
 
-/** A breakage sheet. The phone enters lines on it; the office validates them. */
+/** A breakage fiche. The phone enters lines on it; the office validates them. */
 export interface FicheCasse {
   id: string;
   number: string;
@@ -57,7 +57,7 @@ export interface EnteredBreakageLine {
   /** The line that is changed; a new one has none. */
   id?: string;
   saisieId: string;
-  /** Earlier entries of the same new line whose outcome is not known: one of them may stand on the sheet. */
+  /** Earlier entries of the same new line whose outcome is not known: one of them may stand on the fiche. */
   remplace?: string[];
   itemType: string;
   itemId: string;

@@ -2,7 +2,7 @@ import { listIn, recordOf } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { operationPath } from './operationPath';
 
-/** An inventory sheet. The phone enters counts on it; the office validates them. */
+/** An inventory fiche. The phone enters counts on it; the office validates them. */
 export interface FicheInventaire {
   id: string;
   number: string;
@@ -30,7 +30,7 @@ export interface LigneInventaire {
   countedQuantity?: number | null;
   /** A difference that was entered in place of a count. */
   ecartSaisi?: number | null;
-  /** The stock when the sheet was made. Only for users who may see stock, as `photo` and `ecart` are. */
+  /** The stock when the fiche was made. Only for users who may see stock, as `photo` and `ecart` are. */
   systemQuantity?: number | null;
   comptage?: Comptage | null;
 }
@@ -66,7 +66,7 @@ export interface OuvertureLigne {
   paniers?: PaniersEnAttente | null;
   /** Transfers on their way to this warehouse, and from it. */
   transferts?: { entrants?: number | null; sortants?: number | null } | null;
-  /** Numbers of other sheets that count this item too. */
+  /** Numbers of other fiches that count this item too. */
   autresFiches?: string[] | null;
 }
 

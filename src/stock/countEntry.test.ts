@@ -171,7 +171,7 @@ test('a lost answer keeps the entry id, whatever is typed anew draws another one
   await press();
   entry.enter({ quantity: '' });
   entry.enter({ quantity: 900 });
-  // The sheet holds the first one: the new one asks whether to replace it.
+  // The fiche holds the first one: the new one asks whether to replace it.
   expect(await press()).toMatchObject({ notice: { kind: 'deja' } });
   await entry.confirm();
   const [lost, again, typed, replaced] = sent.map(({ saisieId }) => saisieId);

@@ -15,7 +15,7 @@ import {
   verifierJetonComptage,
 } from './comptageApi';
 import { alreadyCountedMessage, messageJetonPerdu, replacedEntryMessage } from './countTexts';
-import type { SendState } from './sheetEditing';
+import type { SendState } from './ficheEditing';
 import { nouvelleSaisieId } from './typedNumber';
 
 export interface CountEntryState {
@@ -60,7 +60,7 @@ export interface CountOutcome {
 export interface CountEntryOptions {
   sheetId: string;
   line: Pick<LigneInventaire, 'itemType' | 'itemId'>;
-  /** The version of the sheet's lines that the page knows. */
+  /** The version of the fiche's lines that the page knows. */
   version: () => number;
   onOpened: (opening: OuvertureLigne) => void;
   onDone: (outcome: CountOutcome) => void;
@@ -70,7 +70,7 @@ export interface CountEntryOptions {
 export type CountEntry = ReturnType<typeof createCountEntry>;
 
 /**
- * One opened line of an inventory sheet. Stock moves while people count: the opening says when a count was made, and which
+ * One opened line of an inventory fiche. Stock moves while people count: the opening says when a count was made, and which
  * earlier count its keeper has seen. A quantity therefore keeps the opening under which it was typed. Only the keeper's own
  * answer ("C’est la quantité de maintenant", "Remplacer", "Je recompte") gives it a newer one.
  */
@@ -243,7 +243,7 @@ const NOTICES: Record<string, (result: ResultatComptage) => Notice> = {
   saisie_remplacee: (result) => ({ kind: 'autre', text: replacedEntryMessage(result) }),
 };
 
-/** The entry id stands on the sheet with something else: the next send is another entry. */
+/** The entry id stands on the fiche with something else: the next send is another entry. */
 const OTHER_VALUE: Notice = {
   kind: 'autre',
   text: 'Cette saisie a déjà été enregistrée avec une autre valeur. Rien n’a été enregistré de plus : rouvrez la ligne et recomptez.',

@@ -5,7 +5,7 @@ import { writeSigned } from './typedNumber';
 
 export type CountTab = 'a_compter' | 'comptes' | 'tous';
 
-/** What the page shows of a sheet's lines. */
+/** What the page shows of a fiche's lines. */
 export interface CountFilter {
   tab: CountTab;
   search: string;

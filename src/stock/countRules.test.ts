@@ -36,7 +36,7 @@ const names = (lines: readonly LigneInventaire[]) => lines.map(({ id }) => id);
 /** 9:05 on this phone. */
 const FIVE_PAST_NINE = new Date(2027, 0, 4, 9, 5).toISOString();
 
-describe('the lines of a sheet', () => {
+describe('the lines of a fiche', () => {
   const lines = [
     line('A', { itemName: 'Épicéa Rosé', itemCode: 'ER-1' }),
     line('B', { countedQuantity: 0 }),

@@ -58,7 +58,7 @@ test('a line that cannot be changed says why', () => {
   expect(verrouLigneCasse(byPhone(), false)).toBe('Saisie par un autre compte : lecture seule');
 });
 
-test('the day of a sheet is the one that its date begins with, at any hour', () => {
+test('the day of a fiche is the one that its date begins with, at any hour', () => {
   const title = (date?: string) => titreFicheCasse({ id: '1', number: '1', scope: 'product', status: 'draft', date });
   expect(title('2026-03-07T23:30:00.000Z')).toBe('Casse du 07/03/2026');
   expect(title('mars 2026')).toBe('Casse du mars 2026');

@@ -71,7 +71,10 @@ export function TreasuryMovementSheet({ treasury, type, onSuccess, onClose }: Tr
 
   const entry = cashMovementEntry({ treasuryId: treasury.id, type, amount: Number(amount), motive, reference, date });
   const { busy, alert, clearAlert, also, info, close, send } = useCashEntrySend({
-    ...{ kind: CASH_MOVEMENT, id, doubt, entry },
+    kind: CASH_MOVEMENT,
+    id,
+    doubt,
+    entry,
     failure: "Erreur lors de l'enregistrement",
     onClear: clear,
     onSuccess,

@@ -39,7 +39,10 @@ export function TreasuryTransferSheet({ fromTreasury, targets, onSuccess, onClos
 
   const entry = transferEntry({ fromTreasuryId: id, toTreasuryId: chosen?.id ?? '', amount: Number(amount), motive });
   const { busy, alert, clearAlert, also, info, close, send } = useCashEntrySend({
-    ...{ kind: TRANSFER, id, doubt, entry },
+    kind: TRANSFER,
+    id,
+    doubt,
+    entry,
     failure: 'Erreur lors du transfert',
     onClear() {
       setAmount('');
@@ -78,7 +81,9 @@ export function TreasuryTransferSheet({ fromTreasury, targets, onSuccess, onClos
       }
     >
       <EarlierCashEntry
-        {...{ kind: TRANSFER, doubt, info }}
+        kind={TRANSFER}
+        doubt={doubt}
+        info={info}
         onRefill={(earlier) => {
           setChosenId(earlier.toTreasuryId);
           setAmount(earlier.amount || '');

@@ -52,7 +52,10 @@ export function cashMovementEntry(
   const { treasuryId, type, amount, motive, reference, date } = typed;
   const moved = new Date(date);
   return {
-    ...{ treasuryId, type, amount, description: motive.trim() },
+    treasuryId,
+    type,
+    amount,
+    description: motive.trim(),
     ...(reference.trim() && { reference: reference.trim() }),
     ...(!Number.isNaN(moved.getTime()) && { dateIso: moved.toISOString() }),
   };
@@ -124,7 +127,10 @@ export const recordEntry = <E extends object>(
   entry: E,
 ): Promise<RecordOutcome<E>> =>
   recordCashEntry<E>(type, id, {
-    ...{ entry, same, find, neverReceived },
+    entry,
+    same,
+    find,
+    neverReceived,
     count: () => count(entry),
     send: (key) => send(entry, key),
   });

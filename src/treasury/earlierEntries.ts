@@ -37,7 +37,9 @@ export const transfertEnregistre = (from: string, to: string, amount: number, { 
   hasOneMore('treasury_transfers', transferLike(from, to, amount, description), repere);
 
 const transferLike = (fromTreasuryId: string, toTreasuryId: string, amount: number, description?: string) => ({
-  ...{ fromTreasuryId, toTreasuryId, amount },
+  fromTreasuryId,
+  toTreasuryId,
+  amount,
   description: description?.trim() || undefined,
 });
 

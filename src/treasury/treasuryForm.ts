@@ -57,8 +57,12 @@ export async function saveTreasury(
   const now = new Date(platform.now()).toISOString();
   const { id: createdByUserId, fullName, username } = currentUser() ?? {};
   await storeOnce(entry, newTreasuryId, 'treasuries', fields, {
-    ...{ balance: 0, isOpen: false, createdAt: now, updatedAt: now },
-    ...{ createdByUserId, createdByUserName: fullName || username },
+    balance: 0,
+    isOpen: false,
+    createdAt: now,
+    updatedAt: now,
+    createdByUserId,
+    createdByUserName: fullName || username,
   });
 }
 

@@ -57,7 +57,10 @@ export function useCashEntrySend<E extends { amount: number }>(sheet: CashSheet<
     );
 
   return {
-    ...{ busy: guard.busy, alert: guard.alert, close: guard.close, send },
+    busy: guard.busy,
+    alert: guard.alert,
+    close: guard.close,
+    send,
     /** The alert says nothing of what is typed now. */
     clearAlert: () => guard.showAlert(),
     /** An earlier entry was recorded in place of the one in the fields: the button says that this one comes on top. */

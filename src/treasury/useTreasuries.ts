@@ -51,8 +51,13 @@ export function useTreasuries(): TreasuriesState {
   const accessible = filterAccessibleTreasuries(all, currentUser(), warehouseId);
   const open = accessible.filter(({ isOpen }) => isTrue(isOpen));
   return {
-    ...{ loading, error, relecture: reading },
-    ...{ all, accessible, open, available: open },
+    loading,
+    error,
+    relecture: reading,
+    all,
+    accessible,
+    open,
+    available: open,
     myTreasuries: assignedTreasuries(all, currentUser()),
     refresh: useCallback(async () => {
       const answer = await refresh();

@@ -42,12 +42,12 @@ export async function measureOrders(client: string): Promise<Measurement[]> {
   await phone.run(`button('Nouveau BC').then((found) => found.click())`);
   await phone.run(`shown('.order-client bdi')`);
   await phone.rest();
-  await phone.tap('.order-add');
-  await phone.run(`shown('.order-result')`);
+  await phone.tap('.entry-add');
+  await phone.run(`shown('.found-article')`);
   await phone.rest();
 
-  const articles = await search(phone, '.order-result', '[aria-label="Rechercher un article"]', 'v');
-  await phone.tap('.order-result');
+  const articles = await search(phone, '.found-article', '[aria-label="Rechercher un article"]', 'v');
+  await phone.tap('.found-article');
   await phone.rest();
   const inSheet = await tap(phone, '[aria-label="Plus 1"]');
   await phone.run(`[...document.querySelectorAll('.sheet .button--main')].pop().click()`);

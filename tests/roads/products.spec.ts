@@ -123,7 +123,7 @@ test('a product is deleted when nothing refers to it, else archived and brought 
 
   await act(page, 'Limonade', 'Supprimer définitivement');
   await expect(page.getByRole('alertdialog')).toContainText(
-    'Ce produit est lié à : commandes, bons de livraison, factures. Désactivez-le ou archivez-le plutôt.',
+    'Ce produit est lié à : commandes, bons de livraison, factures, bons de commande. Désactivez-le ou archivez-le plutôt.',
   );
   await confirm(page, 'OK');
   await act(page, 'Limonade', 'Archiver le produit');

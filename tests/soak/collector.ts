@@ -5,9 +5,10 @@ import { login } from '../../src/link/account';
 import { getSendingReconciliation } from '../../src/receipts/offlinePayment';
 import { getOfflinePayment } from '../../src/receipts/offlinePayments';
 import { openReceiptsPage } from '../../src/receipts/receiptsPass';
-import { reconciliationForm, roundingTerms } from '../../src/receipts/reconciliationForm';
+import { reconciliationForm } from '../../src/receipts/reconciliationForm';
 import { openReconciliation } from '../../src/receipts/reconciliationSession';
 import { restaurerCopieDurable } from '../../src/receipts/restoreReceipts';
+import { roundingTerms } from '../../src/slips/roundingTerms';
 import { startPhone } from '../../src/startPhone';
 
 // The running application, as far as a collector uses it for receipts. Each start evaluates this file anew.
@@ -57,7 +58,7 @@ export function openSheet(receiptId: string) {
       slips.find(({ nuBalance = 0, embBalance = 0 }) => Math.min(nuBalance, embBalance) > amount) ?? slips[0];
     if (!slip) return;
     session.choose(slip);
-    session.enter('emb', amount / 3, formNow());
+    session.enter('packaging', amount / 3, formNow());
     if (formNow().button.enabled) await session.reconcile(formNow(), 'T1', turn);
   };
 

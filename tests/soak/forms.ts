@@ -1,7 +1,6 @@
 import type { Treasury } from '../../dev-server/areas/cashBook';
 import { changeDispute, disputeKind } from '../../src/collection/changeDispute';
 import { ATTACH, attachNote } from '../../src/collection/deliveryNotes';
-import { PAYMENT_PARTS, type PartSums } from '../../src/collection/payments/paymentParts';
 import { openPayment } from '../../src/collection/payments/paymentSession';
 import { RESCHEDULE, rescheduleSlip } from '../../src/collection/rescheduleSlip';
 import {
@@ -29,8 +28,9 @@ import { roundToCent } from '../../src/kit/cents';
 import { apiRequest } from '../../src/link/apiRequest';
 import { currentUser } from '../../src/link/session';
 import { verifierDansBordereau } from '../../src/slips/documentsOnSlip';
+import { type PartSums, SLIP_PARTS } from '../../src/slips/slipParts';
 import type { SettlementSlip } from '../../src/slips/slipRecord';
-import { createBreakageEntry, readBreakageSheet } from '../../src/stock/breakageEntry';
+import { createBreakageEntry, readBreakageFiche } from '../../src/stock/breakageEntry';
 import { createCountEntry } from '../../src/stock/countEntry';
 import { CASH_MOVEMENT, type CashEntryKind, recordEntry, TRANSFER } from '../../src/treasury/cashEntries';
 import { mouvementDeDocumentExiste } from '../../src/treasury/earlierEntries';
@@ -317,7 +317,7 @@ function payment(tell: Tell, tellOfEarlier: Tell, typed: () => Entry): Form {
       const isOther = Object.values(session.state().recorded).some((earlier) => earlier !== amount);
       if (isOther && !wasPressed) session.startAnew();
       const amounts: PartSums = { product: amount, packaging: amount };
-      for (const part of PAYMENT_PARTS) if (session.state().recorded[part]) delete amounts[part];
+      for (const part of SLIP_PARTS) if (session.state().recorded[part]) delete amounts[part];
       const order = { method: 'cash', treasuryId: 'T2', reference: String(number), plan: null, remainder: 0 } as const;
       const isDone = await session.pay({ ...order, amounts });
       tell(number, isDone && !(isOther && wasPressed) ? 'recorded' : 'look');
@@ -331,7 +331,7 @@ function payment(tell: Tell, tellOfEarlier: Tell, typed: () => Entry): Form {
 function breakage(tell: Tell, _: Tell, typed: () => Entry): Form {
   let isRead = false;
   const read = () =>
-    readBreakageSheet('FC12').then(
+    readBreakageFiche('FC12').then(
       ({ lines }) => {
         if (isRead) return;
         isRead = true;

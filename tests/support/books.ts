@@ -2,14 +2,20 @@ import type { Movement, Treasury } from '../../dev-server/areas/cashBook';
 import type { Slip } from '../../dev-server/areas/slipBook';
 import type { Payment } from '../../dev-server/areas/slipPayments';
 import type { Business } from '../../dev-server/core';
+import type { Row } from '../../dev-server/table';
 import { lignesDocument, type SlipDocument } from '../../src/slips/slipRecord';
+import type { SalaryAdvance, SalaryPayment } from '../../src/staff/payrollRecords';
+import { supplierContradictions } from './supplierBooks';
 
-/** Where slips, payments, treasuries and their movements contradict one another: nowhere, whatever was recorded. */
-export function contradictions(business: Business): string[] {
+/**
+ * Where slips, payments, pay, treasuries and their movements contradict one another, or the suppliers' papers: nowhere, whatever was recorded.
+ * `unfinished`: the advances and payslips of which a part is still to be sent.
+ */
+export function contradictions(business: Business, unfinished: readonly string[] = []): string[] {
   const movements = business.collection<Movement>('treasury_movements').rows();
   const payments = business.collection<Payment>('payments').rows();
   const slips = business.collection<Slip>('settlement_slips').rows();
-  const wrong: string[] = [];
+  const wrong = supplierContradictions(business);
   const check = (what: string, found: number, expected: number) => {
     if (!(Math.abs(found - expected) < 0.005)) wrong.push(`${what}: ${found} instead of ${expected}`);
   };
@@ -22,6 +28,26 @@ export function contradictions(business: Business): string[] {
       check(`balance of ${treasury.id} after ${id}`, balance, sum);
     }
     check(`balance of ${treasury.id}`, treasury.balance, sum);
+  }
+
+  /** What has left the treasuries for a document, and how often money moved for it. */
+  const spentOn = (documentId: string) => {
+    const own = movements.filter((movement) => movement.documentId === documentId);
+    return {
+      moves: own.length,
+      sum: own.reduce((sum, { type, amount }) => sum + (type === 'out' ? amount : -amount), 0),
+    };
+  };
+  for (const { id, treasuryId, netAmount } of business.collection<SalaryPayment & Row>('salary_payments').rows()) {
+    if (!treasuryId || unfinished.includes(id)) continue;
+    const { moves, sum } = spentOn(id);
+    check(`payment of ${id}`, sum, Math.max(netAmount!, 0));
+    if (moves > 1) wrong.push(`${id} was paid ${moves} times`);
+  }
+  for (const { id, status, treasuryId, amount } of business.collection<SalaryAdvance & Row>('salary_advances').rows()) {
+    if (unfinished.includes(id)) continue;
+    if (status === 'approved' && treasuryId) check(`cash of ${id}`, spentOn(id).sum, amount!);
+    if (status === 'cancelled') check(`cash of ${id}`, spentOn(id).sum, 0);
   }
 
   const onSlips = new Map(slips.flatMap(({ documents }) => documents.map((document) => [document.id, document])));

@@ -1,6 +1,6 @@
 /** Documents of settlement slips for tests, each from the few figures that matter. */
 import fc from 'fast-check';
-import type { DocumentLine, SlipDocument } from '../../src/slips/slipRecord';
+import type { SlipDocument, SlipLine } from '../../src/slips/slipRecord';
 
 interface Amounts {
   /** Before tax. */
@@ -45,8 +45,8 @@ export function anyDocuments(step: number): fc.Arbitrary<SlipDocument[]> {
   );
 }
 
-function linesOf({ goods, rate, deposit }: Amounts): DocumentLine[] {
-  const lines: DocumentLine[] = [];
+function linesOf({ goods, rate, deposit }: Amounts): SlipLine[] {
+  const lines: SlipLine[] = [];
   if (goods !== undefined) lines.push({ type: 'product', totalPrice: goods, vatRate: rate });
   if (deposit !== undefined) lines.push({ type: 'packaging', totalPrice: deposit });
   return lines;

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
 import { SmallButton } from '../../kit/Button';
-import { formatAriaryCentimes as amount } from '../../kit/formats';
+import { formatAriaryCentimes as money } from '../../kit/formats';
 import { Note } from '../../kit/Note';
-import { PART_LABELS, PAYMENT_PARTS } from './paymentParts';
+import { PART_LABELS, SLIP_PARTS } from '../../slips/slipParts';
 import type { PaymentState } from './paymentSession';
 
 interface EarlierPaymentProps {
@@ -19,7 +19,7 @@ export function EarlierPayment({ state: { doubt, recorded, news }, busy, onStart
     if (news || doubt) place.current?.scrollIntoView({ block: 'nearest' });
   }, [news, doubt]);
 
-  const done = PAYMENT_PARTS.filter((part) => recorded[part] !== undefined);
+  const done = SLIP_PARTS.filter((part) => recorded[part] !== undefined);
   const another = (
     <SmallButton disabled={busy} onClick={onStartAnew}>
       Ce n’est pas la suite : saisir un nouveau paiement
@@ -50,7 +50,7 @@ export function EarlierPayment({ state: { doubt, recorded, news }, busy, onStart
           tone="success"
           icon="success"
           title="Déjà enregistré au serveur — ne sera pas renvoyé"
-          text={done.map((part) => `${PART_LABELS[part].full} : ${amount(recorded[part])}`).join(' · ')}
+          text={done.map((part) => `${PART_LABELS[part].full} : ${money(recorded[part])}`).join(' · ')}
         >
           {(!doubt || doubt.checking) && another}
         </Note>

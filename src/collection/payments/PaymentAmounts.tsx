@@ -2,8 +2,8 @@ import { AmountInput } from '../../kit/fields/AmountInput';
 import { Icon } from '../../kit/icons';
 import { Note } from '../../kit/Note';
 import { MSG_LECTURE_REGLAGE } from '../../slips/restesArrondi';
+import type { Parts, SlipPart } from '../../slips/slipParts';
 import { keptAmount, type PaymentForm } from './paymentForm';
-import type { Parts, PaymentPart } from './paymentParts';
 import type { TypedAmount } from './usePayment';
 
 interface PaymentAmountsProps {
@@ -11,7 +11,7 @@ interface PaymentAmountsProps {
   isRefund: boolean;
   typed: Parts<TypedAmount>;
   disabled: boolean;
-  onEnter: (part: PaymentPart, amount: TypedAmount) => void;
+  onEnter: (part: SlipPart, amount: TypedAmount) => void;
 }
 
 /** The amounts of a payment, and what becomes of a small gap between them and what is due. */

@@ -1,13 +1,14 @@
 import { useEffect, useState } from 'react';
 import { type Press, useGuardedSend } from '../../journal/useGuardedSend';
 import { Button } from '../../kit/Button';
-import { formatAriaryCentimes as amount } from '../../kit/formats';
+import { formatAriaryCentimes as money } from '../../kit/formats';
 import { vibrate } from '../../kit/gestures';
 import { Note } from '../../kit/Note';
 import { Num } from '../../kit/Num';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
 import { currentUser } from '../../link/session';
 import { SlipSubject } from '../../slips/SlipSubject';
+import { eachPart, type Parts, sumOf } from '../../slips/slipParts';
 import type { PaymentMethod, SettlementSlip } from '../../slips/slipRecord';
 import { TreasuryField } from '../../treasury/TreasuryField';
 import { caissesUtilisables, choisirCaisseParDefaut } from '../../treasury/usableTreasuries';
@@ -21,7 +22,6 @@ import { PaymentAmounts } from './PaymentAmounts';
 import { MethodChoice, ReferenceField } from './PaymentMethodFields';
 import { type PaymentForm, paymentForm } from './paymentForm';
 import { dueAfterSend } from './paymentMarker';
-import { eachPart, type Parts, sumOf } from './paymentParts';
 import type { PaymentState } from './paymentSession';
 import { useAmounts, usePaymentSession, useRoundingTerms } from './usePayment';
 import './SlipPaymentSheet.css';
@@ -87,7 +87,12 @@ function Payment({
   const balances = dueAfterSend(slip, kind, { product: productBalance, packaging: packagingBalance });
   const slipNumber = slip.number || slip.id;
   const form = paymentForm({
-    ...{ isRefund, slipNumber, balances, treasury, terms, recorded: state.recorded },
+    isRefund,
+    slipNumber,
+    balances,
+    treasury,
+    terms,
+    recorded: state.recorded,
     typed: eachPart((part) => amounts[part] || 0),
     inDoubt: doubt !== null,
     busy: guard.busy,
@@ -204,7 +209,7 @@ function PaymentSummary({ form, isRefund }: { form: PaymentForm; isRefund: boole
         <p className="total-line">
           <span>{isRefund ? 'Total à rembourser' : 'Total à encaisser'}</span>
           <b>
-            <Num>{amount(form.total)}</Num>
+            <Num>{money(form.total)}</Num>
           </b>
         </p>
       )}
@@ -220,7 +225,7 @@ function Rest({ total, settled }: { total: number; settled: PaymentState['settle
     rest !== null && (
       <>
         {' · Reste : '}
-        <Num>{amount(rest)}</Num>
+        <Num>{money(rest)}</Num>
       </>
     )
   );

@@ -1,47 +1,17 @@
 /* What a payment or refund comes to: how much may be typed, how much leaves, and what becomes of a small gap. */
 import { sameAmount } from '../../kit/cents';
 import { roundTo } from '../../kit/formats';
-import type { CompanySettings, ServerHealth } from '../../kit/reads/reads';
 import {
+  cashOf,
   deviseSansDecimales,
   ecartArrondissable,
-  lireReglageArrondi,
   type PartAmounts,
   planArrondi,
-  REGLAGE_ARRONDI_PAR_DEFAUT,
-  type RoundingPlan,
-  type RoundingSetting,
-  reglageArrondiEffectif,
-  serveurArrondiParPart,
-  serveurSoldeEcart,
   seuilArrondi,
 } from '../../slips/restesArrondi';
+import type { RoundingTerms } from '../../slips/roundingTerms';
+import { eachPart, type PartSums, type Parts, SLIP_PARTS, sumOf } from '../../slips/slipParts';
 import type { Treasury } from '../../treasury/treasuryRecord';
-import { eachPart, PAYMENT_PARTS, type PartSums, type Parts, sumOf } from './paymentParts';
-
-/** Whether a small gap is settled with the payment, as far as that was read. */
-export interface RoundingTerms {
-  reading: 'attente' | 'ok' | 'illisible';
-  setting: RoundingSetting;
-  /** What the server computer can do; null when it does not say. */
-  settlesGap: boolean | null;
-  settlesOnePart: boolean | null;
-}
-
-export const TERMS_TO_READ: RoundingTerms = {
-  reading: 'attente',
-  setting: REGLAGE_ARRONDI_PAR_DEFAUT,
-  settlesGap: null,
-  settlesOnePart: null,
-};
-
-/** Each record is null when it could not be read. */
-export const roundingTerms = (company: CompanySettings | null, health: ServerHealth | null): RoundingTerms => ({
-  reading: company ? 'ok' : 'illisible',
-  setting: company ? reglageArrondiEffectif(lireReglageArrondi(company), health) : REGLAGE_ARRONDI_PAR_DEFAUT,
-  settlesGap: serveurSoldeEcart(health),
-  settlesOnePart: serveurArrondiParPart(health),
-});
 
 export interface PaymentFormState {
   isRefund: boolean;
@@ -65,7 +35,7 @@ export type PaymentFigures = ReturnType<typeof workOut>;
 export function workOut({ isRefund, balances, typed: entered, recorded, inDoubt, treasury, terms }: PaymentFormState) {
   const combined = balances.product > 0 && balances.packaging > 0;
   const single = balances.product > 0 ? 'product' : 'packaging';
-  const open = PAYMENT_PARTS.filter((part) => (combined || part === single) && recorded[part] === undefined);
+  const open = SLIP_PARTS.filter((part) => (combined || part === single) && recorded[part] === undefined);
   const max = eachPart((part) => {
     if (!isRefund) return Math.max(0, roundTo(balances[part]));
     return Math.max(0, Math.min(Math.round(balances[part]), treasury ? Math.floor(treasury.balance) : Infinity));
@@ -76,7 +46,7 @@ export function workOut({ isRefund, balances, typed: entered, recorded, inDoubt,
   const typed = eachPart((part) => (open.includes(part) ? entered[part] : 0));
 
   const fresh = payable && !isRefund && Object.keys(recorded).length === 0;
-  const overpaid = PAYMENT_PARTS.some((part) => roundTo(balances[part]) < 0);
+  const overpaid = SLIP_PARTS.some((part) => roundTo(balances[part]) < 0);
   const currencyAllowed = !treasury || deviseSansDecimales(treasury.currency);
   const mayRound = fresh && !overpaid && currencyAllowed;
   const pending = mayRound && terms.reading === 'attente';
@@ -103,18 +73,30 @@ export function workOut({ isRefund, balances, typed: entered, recorded, inDoubt,
   const gap = smallGap(total);
   const partGap = partPlan?.parPart ? partPlan.ecart : 0;
   return {
-    ...{ combined, open, max, payable, typed, paid, total, totalDue },
-    ...{ plan, gap, partGap, overpaid, currencyAllowed, seuil },
+    combined,
+    open,
+    max,
+    payable,
+    typed,
+    paid,
+    total,
+    totalDue,
+    plan,
+    gap,
+    partGap,
+    overpaid,
+    currencyAllowed,
+    seuil,
     /** Typed above what is due, and not recorded. */
     excess: roundTo(sumOf(typed) - total),
     excessMayRound: typedPlan !== null || (overpaid && !inDoubt && smallGap(sumOf(typed)) > 0),
     waiting: pending && (gap > 0 || partGap > 0),
     remainder: Math.max(0, roundTo(totalDue - total - (plan?.ecart ?? 0))),
-    redistributed: plan !== null && !sameAmounts(plan, paid),
+    redistributed: plan !== null && !sameAmounts(cashOf(plan), paid),
   };
 }
 
 const asAmounts = ({ product, packaging }: Parts<number>): PartAmounts => ({ nu: product, emb: packaging });
 
-const sameAmounts = ({ payNu, payEmb }: RoundingPlan, { product, packaging }: Parts<number>): boolean =>
-  sameAmount(payNu, product) && sameAmount(payEmb, packaging);
+const sameAmounts = (a: Parts<number>, b: Parts<number>): boolean =>
+  SLIP_PARTS.every((part) => sameAmount(a[part], b[part]));

@@ -1,8 +1,9 @@
 import { describe, expect, test } from 'vitest';
 import type { ServerHealth } from '../../kit/reads/reads';
-import { type PaymentFormState, roundingTerms, TERMS_TO_READ } from './paymentFigures';
+import { roundingTerms, TERMS_TO_READ } from '../../slips/roundingTerms';
+import type { Parts } from '../../slips/slipParts';
+import type { PaymentFormState } from './paymentFigures';
 import { keptAmount, paymentForm } from './paymentForm';
-import type { Parts } from './paymentParts';
 
 const parts = (product: number, packaging: number): Parts<number> => ({ product, packaging });
 const company = { roundingEnabled: 1, roundAutoBelow: 100 };

@@ -1,10 +1,10 @@
 /* All that the sheet of a payment or refund shows and allows, as one function of what was entered and read. */
-import { formatAriaryCentimes as amount, formatAriary, roundTo } from '../../kit/formats';
+import { formatAriary, formatAriaryCentimes as money, roundTo } from '../../kit/formats';
 import { MSG_LECTURE_REGLAGE, msgSeuilArrondi, type RoundingPlan } from '../../slips/restesArrondi';
+import { PART_LABELS, type PartSums, SLIP_PARTS, type SlipPart } from '../../slips/slipParts';
 import type { Treasury } from '../../treasury/treasuryRecord';
 import { EXCESS_REASONS, GAP_REASONS, type Obstacle, PART_GAP_REASONS } from './gapReasons';
 import { type PaymentFigures, type PaymentFormState, workOut } from './paymentFigures';
-import { PART_LABELS, PAYMENT_PARTS, type PartSums, type PaymentPart } from './paymentParts';
 
 export interface PaymentForm {
   /** Both parts can be paid at once. */
@@ -29,7 +29,7 @@ export interface PaymentForm {
 }
 
 export interface AmountField {
-  part: PaymentPart;
+  part: SlipPart;
   label: string;
   /** Beside the label of a combined payment. */
   limit?: string;
@@ -46,10 +46,14 @@ export function paymentForm(state: PaymentFormState): PaymentForm {
   const { isRefund, inDoubt, treasury, busy, settled } = state;
   const unsettled = whyUnsettled(state, figures);
   const isShort = isRefund && treasury !== undefined && total > treasury.balance;
-  const withinDue = PAYMENT_PARTS.every((part) => paid[part] <= max[part] + 1);
+  const withinDue = SLIP_PARTS.every((part) => paid[part] <= max[part] + 1);
   const sendable = payable && total > 0 && treasury !== undefined && !isShort && (plan !== null || withinDue);
   return {
-    ...{ combined, total, plan, remainder, waiting },
+    combined,
+    total,
+    plan,
+    remainder,
+    waiting,
     fields: open.map((part) => amountField(part, state, figures)),
     amounts: Object.fromEntries(open.filter((part) => paid[part] > 0).map((part) => [part, paid[part]])),
     planLines: plan ? linesOf(plan, state, figures) : [],
@@ -66,26 +70,26 @@ export const keptAmount = <Typed extends number | ''>(typed: Typed, max: number,
 
 // ---------- What the sheet says ----------
 
-function amountField(part: PaymentPart, { isRefund }: PaymentFormState, figures: PaymentFigures): AmountField {
+function amountField(part: SlipPart, { isRefund }: PaymentFormState, figures: PaymentFigures): AmountField {
   const { full } = PART_LABELS[part];
   const { combined } = figures;
   const max = figures.max[part];
   const isOver = !isRefund && max > 0 && figures.typed[part] > max;
   const isCut = isOver && figures.paid[part] === max;
-  const limit = isOver && !isCut ? `— dû ${amount(max)}` : `— max ${amount(max)}`;
+  const limit = isOver && !isCut ? `— dû ${money(max)}` : `— max ${money(max)}`;
   if (isRefund) {
     return combined
-      ? { part, label: full, limit, max, fill: `Tout rembourser : ${amount(max)}`, isCut }
-      : { part, label: `Montant (à rembourser) — ${full}`, max, fill: `Rembourser tout : ${amount(max)}`, isCut };
+      ? { part, label: full, limit, max, fill: `Tout rembourser : ${money(max)}`, isCut }
+      : { part, label: `Montant (à rembourser) — ${full}`, max, fill: `Rembourser tout : ${money(max)}`, isCut };
   }
   return combined
-    ? { part, label: full, limit, max, fill: `Tout encaisser : ${amount(max)}`, isCut }
-    : { part, label: `Montant (reçu) — ${full}`, max, fill: `Encaisser tout : ${amount(max)}`, isCut };
+    ? { part, label: full, limit, max, fill: `Tout encaisser : ${money(max)}`, isCut }
+    : { part, label: `Montant (reçu) — ${full}`, max, fill: `Encaisser tout : ${money(max)}`, isCut };
 }
 
 function shortageOf({ balance }: Pick<Treasury, 'balance'>, { combined, total }: PaymentFigures): string {
   return combined
-    ? `⚠ Solde de caisse insuffisant (${formatAriary(balance)} disponible pour ${amount(total)} demandé)`
+    ? `⚠ Solde de caisse insuffisant (${formatAriary(balance)} disponible pour ${money(total)} demandé)`
     : `⚠ Solde de caisse insuffisant (${formatAriary(balance)} disponible)`;
 }
 
@@ -95,17 +99,17 @@ function linesOf(plan: RoundingPlan, state: PaymentFormState, figures: PaymentFi
     msgSeuilArrondi(figures.seuil),
     ...(plan.parPart ? linesByPart(plan, state, figures) : [settlementLine(plan, state, figures)]),
     ...(figures.redistributed
-      ? [`Encaissement réparti : ${amount(payNu)} sur le NU, ${amount(payEmb)} sur l’Emballage.`]
+      ? [`Encaissement réparti : ${money(payNu)} sur le NU, ${money(payEmb)} sur l’Emballage.`]
       : []),
   ];
 }
 
 function settlementLine({ ecart }: RoundingPlan, { slipNumber }: PaymentFormState, figures: PaymentFigures): string {
-  const total = amount(figures.total);
-  const due = amount(figures.totalDue);
+  const total = money(figures.total);
+  const due = money(figures.totalDue);
   return ecart < 0
-    ? `Solde dû ${due} → encaissé ${total}. Le bordereau ${slipNumber} sera soldé (NU et Emballage à 0) : la caisse reçoit ${total}, l’écart de ${amount(-ecart)} est un gain d’arrondi, tracé, sans mouvement de caisse.`
-    : `Solde dû ${due} → encaissé ${total}. Le bordereau ${slipNumber} sera soldé (NU et Emballage à 0) : la caisse reçoit ${total}, l’écart de ${amount(ecart)} est une perte d’arrondi, tracée, sans mouvement de caisse.`;
+    ? `Solde dû ${due} → encaissé ${total}. Le bordereau ${slipNumber} sera soldé (NU et Emballage à 0) : la caisse reçoit ${total}, l’écart de ${money(-ecart)} est un gain d’arrondi, tracé, sans mouvement de caisse.`
+    : `Solde dû ${due} → encaissé ${total}. Le bordereau ${slipNumber} sera soldé (NU et Emballage à 0) : la caisse reçoit ${total}, l’écart de ${money(ecart)} est une perte d’arrondi, tracée, sans mouvement de caisse.`;
 }
 
 function linesByPart(
@@ -114,13 +118,13 @@ function linesByPart(
   { paid }: PaymentFigures,
 ): string[] {
   const rounding = { product: roundNu, packaging: roundEmb };
-  return PAYMENT_PARTS.filter((part) => roundTo(balances[part]) > 0).map((part) => {
+  return SLIP_PARTS.filter((part) => roundTo(balances[part]) > 0).map((part) => {
     const label = PART_LABELS[part].short;
     if (rounding[part] !== 0) {
-      return `${label} : écart de ${amount(rounding[part])} soldé en perte d’arrondi (${amount(paid[part])} encaissés pour ${amount(balances[part])} dus), sans mouvement de caisse pour l’écart.`;
+      return `${label} : écart de ${money(rounding[part])} soldé en perte d’arrondi (${money(paid[part])} encaissés pour ${money(balances[part])} dus), sans mouvement de caisse pour l’écart.`;
     }
     const rest = roundTo(balances[part] - paid[part]);
-    return rest > 0 ? `${label} : encore dû ${amount(rest)}.` : `${label} : soldé par le paiement.`;
+    return rest > 0 ? `${label} : encore dû ${money(rest)}.` : `${label} : soldé par le paiement.`;
   });
 }
 
@@ -129,11 +133,11 @@ function summaryOf(
   { remainder, redistributed }: PaymentFigures,
 ): string[] {
   const outcome = parPart
-    ? `Écart de ${amount(ecart)} soldé, encore dû ${amount(remainder)}`
+    ? `Écart de ${money(ecart)} soldé, encore dû ${money(remainder)}`
     : ecart < 0
-      ? `Le bordereau sera soldé, dont gain d’arrondi : ${amount(-ecart)}`
-      : `Le bordereau sera soldé, dont perte d’arrondi : ${amount(ecart)}`;
-  return redistributed ? [outcome, `Réparti : NU ${amount(payNu)}, Emballage ${amount(payEmb)}`] : [outcome];
+      ? `Le bordereau sera soldé, dont gain d’arrondi : ${money(-ecart)}`
+      : `Le bordereau sera soldé, dont perte d’arrondi : ${money(ecart)}`;
+  return redistributed ? [outcome, `Réparti : NU ${money(payNu)}, Emballage ${money(payEmb)}`] : [outcome];
 }
 
 function whyUnsettled(
@@ -164,7 +168,7 @@ function whyUnsettled(
     : undefined;
 }
 
-const stillDue = (gap: number) => `Écart de ${amount(gap)} non soldé : il restera dû`;
+const stillDue = (gap: number) => `Écart de ${money(gap)} non soldé : il restera dû`;
 
 function buttonLabel(
   { isRefund, busy, settled, recorded }: PaymentFormState,
@@ -173,10 +177,10 @@ function buttonLabel(
   if (busy) return 'Enregistrement…';
   if (settled) return 'Fermer';
   if (waiting) return MSG_LECTURE_REGLAGE;
-  if (plan?.parPart) return `Encaisser ${amount(total)} et solder l’écart`;
-  if (plan) return `Encaisser et solder ${amount(total)}`;
+  if (plan?.parPart) return `Encaisser ${money(total)} et solder l’écart`;
+  if (plan) return `Encaisser et solder ${money(total)}`;
   if (Object.keys(recorded).length > 0) {
-    return isRefund ? `Reprendre — rembourser ${amount(total)}` : `Reprendre — encaisser ${amount(total)}`;
+    return isRefund ? `Reprendre — rembourser ${money(total)}` : `Reprendre — encaisser ${money(total)}`;
   }
-  return isRefund ? `Rembourser ${amount(total)}` : `Encaisser ${amount(total)}`;
+  return isRefund ? `Rembourser ${money(total)}` : `Encaisser ${money(total)}`;
 }

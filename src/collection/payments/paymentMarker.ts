@@ -4,21 +4,21 @@
  */
 import { lireEcriture, type MarqueEcriture, noterExtra } from '../../journal/marker';
 import { toNumber } from '../../kit/cents';
-import { formatAriaryCentimes as amount, roundTo } from '../../kit/formats';
+import { formatAriaryCentimes as money, roundTo } from '../../kit/formats';
 import { recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
 import { isMissing } from '../../link/errors';
 import type { RoundingPlan } from '../../slips/restesArrondi';
-import type { SettlementSlip, SlipDocument } from '../../slips/slipRecord';
 import {
   eachPart,
   PART_LABELS,
-  PAYMENT_PARTS,
   type PartSums,
   type Parts,
-  type PaymentPart,
+  SLIP_PARTS,
+  type SlipPart,
   sumOf,
-} from './paymentParts';
+} from '../../slips/slipParts';
+import type { SettlementSlip, SlipDocument } from '../../slips/slipRecord';
 
 /** A slip has at most one payment and one refund under way. */
 export type PaymentKind = 'paiement' | 'remboursement';
@@ -37,12 +37,12 @@ export const sentWith = (marker: MarqueEcriture | null): Sent => ({
   ...(marker?.extra as Partial<Sent>),
 });
 
-export const paymentId = ({ id }: MarqueEcriture, part: PaymentPart): string => `PAY_${id}_${part}`;
+export const paymentId = ({ id }: MarqueEcriture, part: SlipPart): string => `PAY_${id}_${part}`;
 
 /** The parts that an interrupted send has recorded: they are not sent again. */
 export function montantsDejaEnregistres(slipId: string, kind: PaymentKind): PartSums {
   const marker = lireEcriture(kind, slipId);
-  const recorded = PAYMENT_PARTS.filter((part) => marker?.etapes.includes(part));
+  const recorded = SLIP_PARTS.filter((part) => marker?.etapes.includes(part));
   return Object.fromEntries(recorded.map((part) => [part, toNumber(sentWith(marker).montants[part])]));
 }
 
@@ -50,7 +50,7 @@ export function montantsDejaEnregistres(slipId: string, kind: PaymentKind): Part
 export function dueAfterSend(slip: SettlementSlip, kind: PaymentKind, balances: Parts<number>): Parts<number> {
   const marker = lireEcriture(kind, slip.id);
   const recorded = montantsDejaEnregistres(slip.id, kind);
-  const isMissingOn = (part: PaymentPart) => !slip.documents.some(({ id }) => marker && id === paymentId(marker, part));
+  const isMissingOn = (part: SlipPart) => !slip.documents.some(({ id }) => marker && id === paymentId(marker, part));
   return eachPart((part) => {
     const paid = recorded[part];
     return paid !== undefined && isMissingOn(part) ? roundTo(balances[part] - paid) : balances[part];
@@ -61,14 +61,14 @@ export function dueAfterSend(slip: SettlementSlip, kind: PaymentKind, balances: 
 export function libelleEtapesRestantes(marker: MarqueEcriture): string {
   const { montants } = sentWith(marker);
   return marker.incertaine === ROUNDED
-    ? `Paiement et arrondi ${amount(sumOf(montants))}`
-    : inWords(marker.incertaine as PaymentPart, montants);
+    ? `Paiement et arrondi ${money(sumOf(montants))}`
+    : inWords(marker.incertaine as SlipPart, montants);
 }
 
-export const inWords = (part: PaymentPart, amounts: PartSums) => `${PART_LABELS[part].short} ${amount(amounts[part])}`;
+export const inWords = (part: SlipPart, amounts: PartSums) => `${PART_LABELS[part].short} ${money(amounts[part])}`;
 
 export const allInWords = (amounts: PartSums) =>
-  PAYMENT_PARTS.filter((part) => part in amounts).map((part) => inWords(part, amounts));
+  SLIP_PARTS.filter((part) => part in amounts).map((part) => inWords(part, amounts));
 
 /**
  * Which requests of a payment the server computer holds, by name; null when it cannot tell. `held` takes the amounts:
@@ -80,7 +80,7 @@ export async function verifierEtapesPaiement(
   marker: MarqueEcriture,
   held: PartSums,
 ): Promise<string[] | null> {
-  const unknown = PAYMENT_PARTS.filter((part) => !marker.etapes.includes(part));
+  const unknown = SLIP_PARTS.filter((part) => !marker.etapes.includes(part));
   const amounts = await Promise.all(unknown.map((part) => heldAmount(paymentId(marker, part))));
   if (amounts.includes(null)) return null;
   for (const [index, part] of unknown.entries()) if (amounts[index] !== false) held[part] = toNumber(amounts[index]);

@@ -1,6 +1,6 @@
 /* What the user is told about a payment once it is known what the server computer holds, sentence by sentence. */
 import { sameAmount } from '../../kit/cents';
-import { formatAriaryCentimes as amount } from '../../kit/formats';
+import { formatAriaryCentimes as money } from '../../kit/formats';
 
 /** `recorded`: the parts that an earlier send had recorded; `sent`: the one that has just followed them. */
 export function sayAlreadyRecorded([first = '', second]: readonly string[], sent?: string): string[] {
@@ -23,8 +23,8 @@ export const sayNeverReceived = (send: string): string[] => [
 ];
 
 export const sayCollected = (number: string, collected: number): string =>
-  `${amount(collected)} encaissé sur ${number}.`;
-export const sayPaidBack = (number: string, paid: number): string => `${amount(paid)} remboursé sur ${number}.`;
+  `${money(collected)} encaissé sur ${number}.`;
+export const sayPaidBack = (number: string, paid: number): string => `${money(paid)} remboursé sur ${number}.`;
 
 /** A payment that was recorded together with the rounding of its gap. */
 export interface RoundedPayment {
@@ -43,15 +43,15 @@ export function sayRounded({ number, rounding, onePart, remaining }: RoundedPaym
   if (onePart) {
     return [
       received,
-      `Perte d’arrondi de ${amount(rounding)} soldée sur la part payée (tracée, sans mouvement de caisse).`,
-      `Encore dû sur le bordereau : ${amount(remaining)}.`,
+      `Perte d’arrondi de ${money(rounding)} soldée sur la part payée (tracée, sans mouvement de caisse).`,
+      `Encore dû sur le bordereau : ${money(remaining)}.`,
     ];
   }
   if (rounding === 0) return [received, 'Bordereau soldé.'];
   return [
     received,
     'Bordereau soldé.',
-    rounding < 0 ? `Gain d’arrondi : ${amount(-rounding)}.` : `Perte d’arrondi : ${amount(rounding)}.`,
+    rounding < 0 ? `Gain d’arrondi : ${money(-rounding)}.` : `Perte d’arrondi : ${money(rounding)}.`,
   ];
 }
 
@@ -61,15 +61,15 @@ export function sayAlreadyRounded({ number, rounding, onePart, remaining }: Roun
     return [
       nothingAdded,
       remaining === null
-        ? `L’encaissement enregistré a soldé une part en perte d’arrondi de ${amount(rounding)} ; le reste du bordereau reste dû.`
-        : `L’encaissement enregistré a soldé une part en perte d’arrondi de ${amount(rounding)} ; encore dû sur le bordereau : ${amount(remaining)}.`,
+        ? `L’encaissement enregistré a soldé une part en perte d’arrondi de ${money(rounding)} ; le reste du bordereau reste dû.`
+        : `L’encaissement enregistré a soldé une part en perte d’arrondi de ${money(rounding)} ; encore dû sur le bordereau : ${money(remaining)}.`,
     ];
   }
   if (sameAmount(rounding, 0)) return [nothingAdded];
   return [
     nothingAdded,
     rounding < 0
-      ? `L’encaissement enregistré a soldé le bordereau, gain d’arrondi : ${amount(-rounding)}.`
-      : `L’encaissement enregistré a soldé le bordereau, perte d’arrondi : ${amount(rounding)}.`,
+      ? `L’encaissement enregistré a soldé le bordereau, gain d’arrondi : ${money(-rounding)}.`
+      : `L’encaissement enregistré a soldé le bordereau, perte d’arrondi : ${money(rounding)}.`,
   ];
 }

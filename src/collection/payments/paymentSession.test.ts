@@ -10,11 +10,11 @@ import { businessOf, signIn } from '../../../tests/support/business';
 import { createPhone, type TestPhone } from '../../../tests/support/phone';
 import { roundToCent } from '../../kit/cents';
 import type { CompanySettings } from '../../kit/reads/reads';
-import type { RoundingPlan } from '../../slips/restesArrondi';
+import { cashOf, type RoundingPlan } from '../../slips/restesArrondi';
+import { roundingTerms } from '../../slips/roundingTerms';
+import { eachPart, type PartSums, type Parts } from '../../slips/slipParts';
 import type { SlipDocument } from '../../slips/slipRecord';
-import { roundingTerms } from './paymentFigures';
 import { paymentForm } from './paymentForm';
-import { eachPart, type PartSums, type Parts } from './paymentParts';
 
 const start = (phone: TestPhone) =>
   startApplication(phone, async () => ({
@@ -476,7 +476,7 @@ async function run({ business, slip, phone, answerTo, open, restart }: Collector
     const typed = eachPart((part) => Math.max(0, roundToCent(balances[part] * share[part] - errand.short[part])));
     const { button, plan, amounts, remainder } = paymentForm({ ...idle, typed, recorded });
     if (!button.enabled) return recorded;
-    sent = { ...recorded, ...(plan ? { product: plan.payNu, packaging: plan.payEmb } : amounts) };
+    sent = { ...recorded, ...(plan ? cashOf(plan) : amounts) };
     const method = treasury.type === 'cash' ? 'cash' : 'mobile_money';
     let told = false;
     const press = () =>

@@ -10,6 +10,7 @@ import {
 } from '../../journal/marker';
 import { roundTo } from '../../kit/formats';
 import { createScreenState } from '../../kit/screenState';
+import { type PartSums, sumOf } from '../../slips/slipParts';
 import type { SettlementSlip } from '../../slips/slipRecord';
 import {
   allInWords,
@@ -20,7 +21,6 @@ import {
   verifierEtapesPaiement,
 } from './paymentMarker';
 import { sayAlreadyRecorded, sayNeverReceived } from './paymentOutcomes';
-import { type PartSums, sumOf } from './paymentParts';
 import { enregistrerPaiementBordereau, outcomeFound, type PaymentOrder, type RoundedRest } from './slipPaymentWrite';
 
 /** What one opening of the payment sheet knows of the payments that it, or an earlier one, has sent. */
@@ -43,8 +43,11 @@ const MSG_NOT_SENT = 'Ce paiement n’a pas été envoyé : rien n’est enregis
 export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: (recorded: number) => void) {
   const form: EcritureForm = { type: kind, id: slip.id };
   const screen = createScreenState<PaymentState>({
-    ...{ doubt: doubtNow(true), recorded: recordedNow() },
-    ...{ news: null, settled: null, entry: 0 },
+    doubt: doubtNow(true),
+    recorded: recordedNow(),
+    news: null,
+    settled: null,
+    entry: 0,
   });
   const state = screen.read;
 
@@ -92,7 +95,8 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
   });
 
   return {
-    ...{ state, subscribe: screen.subscribe },
+    state,
+    subscribe: screen.subscribe,
 
     /** The sheet shows, until the result is called. A write under way then goes on. */
     start(): () => void {

@@ -3,10 +3,11 @@ import { messageErreurEcriture } from '../../journal/delivery';
 import { lireEcriture, type MarqueEcriture, noterExtra } from '../../journal/marker';
 import { type ErreurEtapes, recordSteps, texteEtapesFaites } from '../../journal/recordSteps';
 import { sameAmount, toNumber } from '../../kit/cents';
-import { formatAriaryCentimes as amount, roundTo } from '../../kit/formats';
+import { formatAriaryCentimes as money, roundTo } from '../../kit/formats';
 import { apiRequest } from '../../link/apiRequest';
 import { platform } from '../../link/platform';
-import type { RoundingPlan } from '../../slips/restesArrondi';
+import { cashOf, type RoundingPlan } from '../../slips/restesArrondi';
+import { type PartSums, SLIP_PARTS, type SlipPart, sumOf } from '../../slips/slipParts';
 import type { PaymentMethod, SettlementSlip, SlipDocument } from '../../slips/slipRecord';
 import {
   allInWords,
@@ -18,7 +19,6 @@ import {
   verifierEtapesPaiement,
 } from './paymentMarker';
 import { sayAlreadyRecorded, sayAlreadyRounded, sayRounded } from './paymentOutcomes';
-import { PAYMENT_PARTS, type PartSums, type PaymentPart, sumOf } from './paymentParts';
 
 export interface PaymentOrder {
   slip: SettlementSlip;
@@ -57,8 +57,8 @@ export interface RoundedRest {
 
 export async function enregistrerPaiementBordereau(order: PaymentOrder): Promise<PaymentOutcome> {
   const { slip, kind, plan } = order;
-  const amounts: PartSums = plan ? { product: plan.payNu, packaging: plan.payEmb } : order.amounts;
-  const parts = PAYMENT_PARTS.filter((part) => toNumber(amounts[part]) > 0);
+  const amounts: PartSums = plan ? cashOf(plan) : order.amounts;
+  const parts = SLIP_PARTS.filter((part) => toNumber(amounts[part]) > 0);
   if (!slip.documents[0]) return { outcome: 'failed', message: 'Aucun document trouvé sur le bordereau' };
   if (parts.length === 0) return { outcome: 'failed', message: 'Au moins un montant doit être supérieur à 0' };
 
@@ -107,16 +107,16 @@ function outcomeOfFailure(error: ErreurEtapes): PaymentOutcome {
 
 /** `held`: what the server computer holds; `earlier`: the parts that are there from an earlier send. */
 function outcomeOfParts({ amounts }: PaymentOrder, held: PartSums, earlier: readonly string[]): PaymentOutcome {
-  const entered = PAYMENT_PARTS.filter((part) => amounts[part]);
-  const heldOf = (part: PaymentPart) => toNumber(held[part] ?? amounts[part]);
-  const differs = (part: PaymentPart) => !sameAmount(heldOf(part), toNumber(amounts[part]));
+  const entered = SLIP_PARTS.filter((part) => amounts[part]);
+  const heldOf = (part: SlipPart) => toNumber(held[part] ?? amounts[part]);
+  const differs = (part: SlipPart) => !sameAmount(heldOf(part), toNumber(amounts[part]));
   const found = entered.filter((part) => earlier.includes(part) || differs(part));
   const collected = sumOf({ ...amounts, ...held });
   if (found.length === 0) return { outcome: 'recorded', collected };
   const sent = entered.find((part) => !found.includes(part));
   const texts = found.map((part) =>
     differs(part)
-      ? `${inWords(part, held)} (vous aviez saisi ${amount(amounts[part])}, non ajouté)`
+      ? `${inWords(part, held)} (vous aviez saisi ${money(amounts[part])}, non ajouté)`
       : inWords(part, amounts),
   );
   return { outcome: 'found', text: sayAlreadyRecorded(texts, sent && inWords(sent, amounts)), collected };
@@ -129,7 +129,8 @@ export function outcomeFound(
   held: PartSums,
 ): FoundOutcome {
   const collected = sumOf(held);
-  if (!plan || toNumber(held.product) !== plan.payNu || toNumber(held.packaging) !== plan.payEmb) {
+  const isPlanned = plan && SLIP_PARTS.every((part) => toNumber(held[part]) === cashOf(plan)[part]);
+  if (!isPlanned) {
     return { outcome: 'found', text: sayAlreadyRecorded(allInWords(held)), collected };
   }
   const rest = { onePart: plan.parPart === true, remaining: null };
@@ -157,7 +158,7 @@ function outcomeOfRounding(
   const known = typeof totalAmount === 'number' ? Math.max(0, roundTo(totalAmount)) : null;
   const remaining = known ?? (found ? null : remainder);
   const payment = { number: bordereau || slip.number || slip.id, rounding, onePart, remaining };
-  const collected = roundTo(plan.payNu + plan.payEmb);
+  const collected = sumOf(cashOf(plan));
   const text = found ? sayAlreadyRounded(payment) : sayRounded(payment, collected);
   return { outcome: 'rounded', text, collected, found, onePart, remaining };
 }
@@ -165,7 +166,7 @@ function outcomeOfRounding(
 // ---------- Requests ----------
 
 /** The request that pays one part. `rank`: its place among the parts that leave together. */
-const payPart = (order: PaymentOrder, part: PaymentPart, rank: number) => ({
+const payPart = (order: PaymentOrder, part: SlipPart, rank: number) => ({
   name: part,
   send(key: string, marker: MarqueEcriture) {
     const { slip, kind, treasuryId, amounts } = order;
@@ -177,13 +178,14 @@ const payPart = (order: PaymentOrder, part: PaymentPart, rank: number) => ({
 
 function payRounded(
   order: PaymentOrder,
-  { payNu, payEmb, ecart, parPart }: RoundingPlan,
-  parts: readonly PaymentPart[],
+  plan: RoundingPlan,
+  parts: readonly SlipPart[],
   key: string,
   marker: MarqueEcriture,
 ): Promise<RoundedAnswer | null> {
   const { slip, treasuryId } = order;
-  const amounts = { product: payNu, packaging: payEmb };
+  const { ecart, parPart } = plan;
+  const amounts = cashOf(plan);
   const payments = parts.map((part, rank) => paymentRequest(order, marker, part, amounts[part], rank));
   const body = { slipId: slip.id, treasuryId, payments, ecart, ...(parPart && { parPart }) };
   return operate('settlement-pay-rounded', key, body);
@@ -195,7 +197,7 @@ const operate = <T>(operation: string, key: string, body: object): Promise<T | n
 /** A payment that is sent long after the first attempt carries the day on which it is recorded. */
 const DATE_LIFE_MS = 1_800_000;
 
-function paymentRequest(order: PaymentOrder, marker: MarqueEcriture, part: PaymentPart, amount = 0, rank: number) {
+function paymentRequest(order: PaymentOrder, marker: MarqueEcriture, part: SlipPart, amount = 0, rank: number) {
   const { slip, kind, method, reference, treasuryId } = order;
   const { clientId, clientName } = slip.documents[0]!;
   const now = platform.now();

@@ -1,14 +1,12 @@
 /* What one opening of the payment sheet keeps. */
 import { useEffect, useState, useSyncExternalStore } from 'react';
-import { readCompany, readHealth } from '../../kit/reads/reads';
 import { useLatest } from '../../kit/useLatest';
-import { fixerSeuilPetitsRestes } from '../../slips/restesArrondi';
+import { type RoundingTerms, readRoundingTerms, TERMS_TO_READ } from '../../slips/roundingTerms';
+import type { Parts, SlipPart } from '../../slips/slipParts';
 import type { SettlementSlip } from '../../slips/slipRecord';
 import { noteRecorded } from '../recordedSinceRead';
-import { type RoundingTerms, roundingTerms, TERMS_TO_READ } from './paymentFigures';
 import type { PaymentKind } from './paymentMarker';
 import { sayCollected, sayPaidBack } from './paymentOutcomes';
-import type { Parts, PaymentPart } from './paymentParts';
 import { openPayment } from './paymentSession';
 
 export function usePaymentSession(slip: SettlementSlip, kind: PaymentKind, onSuccess: () => void) {
@@ -38,8 +36,7 @@ const NOTHING: Parts<TypedAmount> = { product: '', packaging: '' };
 export function useAmounts(entry: number) {
   const [typed, setTyped] = useState({ entry, amounts: NOTHING });
   const amounts = typed.entry === entry ? typed.amounts : NOTHING;
-  const enter = (part: PaymentPart, amount: TypedAmount) =>
-    setTyped({ entry, amounts: { ...amounts, [part]: amount } });
+  const enter = (part: SlipPart, amount: TypedAmount) => setTyped({ entry, amounts: { ...amounts, [part]: amount } });
   return { amounts, enter };
 }
 
@@ -49,12 +46,7 @@ export function useRoundingTerms(isPayment: boolean): RoundingTerms {
   useEffect(() => {
     if (!isPayment) return;
     let isOpen = true;
-    void Promise.all([readCompany(), readHealth()]).then(([company, health]) => {
-      if (!isOpen) return;
-      const read = roundingTerms(company, health);
-      if (company) fixerSeuilPetitsRestes(read.setting);
-      setTerms(read);
-    });
+    void readRoundingTerms().then((read) => isOpen && setTerms(read));
     return () => {
       isOpen = false;
     };

@@ -1,11 +1,8 @@
-import { type ReactNode, useState } from 'react';
-import { BandeauEnvoiPrecedent, MessageEnvoi } from '../../journal/BandeauEnvoiPrecedent';
-import { messageErreurEcriture } from '../../journal/delivery';
-import { fermerApresVerification, useEnvoiPrecedent } from '../../journal/useEnvoiPrecedent';
-import { useGuardedSend } from '../../journal/useGuardedSend';
+import type { ReactNode } from 'react';
+import { DocumentNews } from '../../journal/BandeauEnvoiPrecedent';
+import { useDocumentSend } from '../../journal/useDocumentSend';
 import { Button } from '../../kit/Button';
 import { formatAriary } from '../../kit/formats';
-import { felt } from '../../kit/gestures';
 import { Num } from '../../kit/Num';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
 import { verifierDansBordereau } from '../../slips/documentsOnSlip';
@@ -13,14 +10,7 @@ import { SlipSubject } from '../../slips/SlipSubject';
 import { confirmReturnable } from '../confirmDue';
 import type { SlipChangeSheetProps } from '../slipChange';
 import type { SlipReading } from '../useSlip';
-import {
-  creditNoteId,
-  type ReturnEntry,
-  type ReturnKind,
-  type ReturnMessage,
-  returnWrite,
-  THIS_RETURN,
-} from './returnWrite';
+import { creditNoteId, type ReturnEntry, type ReturnKind, returnWrite, THIS_RETURN } from './returnWrite';
 
 export interface ReturnSheetProps extends SlipChangeSheetProps {
   /** Whoever opens the sheet reads the slip again behind it: a press waits for that. */
@@ -33,35 +23,19 @@ export type OpenReturn = Omit<ReturnSheetProps, 'open'>;
 
 /** What one opening of a return sheet sends, and what became of it or of an earlier one. */
 export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onClose }: OpenReturn) {
-  const { busy, alert, showAlert, send } = useGuardedSend(true, onClose);
-  const earlier = useEnvoiPrecedent(true, kind, slip.id, (marker) =>
-    verifierDansBordereau(slip.id, creditNoteId(kind, marker), THIS_RETURN),
-  );
-  const { precedent, bloque: isBlocked } = earlier;
-  const [told, setTold] = useState<ReturnMessage>();
-  const message = told ?? (precedent?.etat === 'retrouve' ? { text: precedent.message, attention: false } : undefined);
-  const end = () => {
-    onSuccess();
-    onClose();
+  const { send, ...sending } = useDocumentSend({
+    type: kind,
+    id: slip.id,
+    check: (marker) => verifierDansBordereau(slip.id, creditNoteId(kind, marker), THIS_RETURN),
+    failure: 'Erreur lors du retour',
+    onSuccess,
+    onClose,
+  });
+  const write = async (entry: ReturnEntry) => {
+    await confirmReturnable(slip, reading.latest);
+    return returnWrite(kind, slip, entry);
   };
-  return {
-    ...{ busy, alert, showAlert, isBlocked, earlier, message, end },
-    send: (entry: ReturnEntry) =>
-      send(
-        async (press) => {
-          const write = async () => {
-            await confirmReturnable(slip, reading.latest);
-            return returnWrite(kind, slip, entry);
-          };
-          const news = await felt(write());
-          if (news && press.isOpen()) return setTold(news);
-          onSuccess(entry.libelle);
-          press.close();
-        },
-        { failureText: (error) => messageErreurEcriture(error, 'Erreur lors du retour') },
-      ),
-    close: () => fermerApresVerification({ busy, trouve: message !== undefined, onSuccess: end, onClose }),
-  };
+  return { ...sending, send: (entry: ReturnEntry) => send(() => write(entry), entry.libelle) };
 }
 
 interface ReturnFrameProps {
@@ -77,8 +51,7 @@ interface ReturnFrameProps {
 
 /** What both return sheets have around their lines. */
 export function ReturnFrame({ title, sheet, sending, total, canSend, onSend, children }: ReturnFrameProps) {
-  const { busy, alert, isBlocked, earlier, message, end, close } = sending;
-  const { precedent, reverifier, nouveau, fermer } = earlier;
+  const { busy, alert, isBlocked, message, end, close } = sending;
   return (
     <BottomSheet
       open
@@ -108,19 +81,7 @@ export function ReturnFrame({ title, sheet, sending, total, canSend, onSend, chi
         )
       }
     >
-      {message ? (
-        <MessageEnvoi texte={message.text} attention={message.attention} />
-      ) : (
-        precedent && (
-          <BandeauEnvoiPrecedent
-            precedent={precedent}
-            ou="le bordereau"
-            onReverifier={reverifier}
-            onNouveau={nouveau}
-            onFermer={fermer}
-          />
-        )
-      )}
+      <DocumentNews sending={sending} ou="le bordereau" />
       <SlipSubject slip={sheet.slip} />
       {children}
     </BottomSheet>

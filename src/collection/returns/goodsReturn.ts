@@ -1,5 +1,5 @@
 import { formatAriary } from '../../kit/formats';
-import type { DocumentLine } from '../../slips/slipRecord';
+import type { SlipLine } from '../../slips/slipRecord';
 import type { ReturnReadErrors } from './returnData';
 import {
   type ReturnDrafts,
@@ -130,7 +130,7 @@ export function goodsReturn(lines: readonly EnteredLine[]): ReturnEntry {
   const credit = formatAriary(amount);
   /** The first one that is known also takes what has none of its own. */
   let warehouseId: string | undefined;
-  const credited = lines.flatMap(({ line, qty }): DocumentLine[] => {
+  const credited = lines.flatMap(({ line, qty }): SlipLine[] => {
     warehouseId ??= line.warehouseId;
     const { productId, designation, vatRate, bottleId, bottleDesignation, bottleUnitPrice } = line;
     const place = line.warehouseId ?? warehouseId;

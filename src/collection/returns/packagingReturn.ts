@@ -52,7 +52,12 @@ export function packagingItems(
         const aggregate = onSlip.get(key);
         const { delivered = 0, returned = 0, remaining = 0 } = aggregate ?? {};
         return {
-          ...{ key, id, type, delivered, returned, remaining },
+          key,
+          id,
+          type,
+          delivered,
+          returned,
+          remaining,
           designation: designation || name || noName,
           // At the price of the slip, whatever the catalogue says today.
           unitPrice: aggregate?.unitPrice || toNumber(unitPrice),

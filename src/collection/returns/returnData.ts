@@ -3,7 +3,7 @@ import { recordPath } from '../../kit/reads/reads';
 import { recordsOf } from '../../kit/reads/recordValues';
 import { apiRequest } from '../../link/apiRequest';
 import { isMissing } from '../../link/errors';
-import { type DocumentLine, lignesDocument, type SettlementSlip, type SlipDocument } from '../../slips/slipRecord';
+import { lignesDocument, type SettlementSlip, type SlipDocument, type SlipLine } from '../../slips/slipRecord';
 import { type Bottle, missingReturnData, type Product, type ReturnLookups } from './returnLimits';
 
 /** Everything from which the returnable goods of a slip are worked out, as far as it could be read. */
@@ -48,7 +48,7 @@ export async function readReturnData(slip: SettlementSlip): Promise<ReturnData> 
     readList<Bottle>('/bottles?includeDeleted=true', 'bottles'),
   ]);
 
-  const invoiceLinesById = new Map<string, readonly DocumentLine[]>();
+  const invoiceLinesById = new Map<string, readonly SlipLine[]>();
   const packagingUppById = new Map<string, number | undefined>();
   const goneProducts = new Map<string, Product | undefined>();
   const data = { products, bottles, lookups: { invoiceLinesById, packagingUppById, goneProducts }, errors };

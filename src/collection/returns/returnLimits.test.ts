@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { createBusiness } from '../../../dev-server/core';
-import { type DocumentLine, normalizeSlip, type ServerSlip, type SlipDocument } from '../../slips/slipRecord';
+import { normalizeSlip, type ServerSlip, type SlipDocument, type SlipLine } from '../../slips/slipRecord';
 import {
   missingReturnData,
   msgLignesRelues,
@@ -20,8 +20,8 @@ const lookups = (fields: Partial<ReturnLookups> = {}): ReturnLookups => ({
   ...{ invoiceLinesById: new Map(), packagingUppById: new Map(), goneProducts: new Map() },
   ...fields,
 });
-const invoice = (id: string, ...lines: DocumentLine[]): SlipDocument => ({ id, type: 'invoice', lines });
-const creditNote = (fields: Partial<SlipDocument>, ...lines: DocumentLine[]): SlipDocument => ({
+const invoice = (id: string, ...lines: SlipLine[]): SlipDocument => ({ id, type: 'invoice', lines });
+const creditNote = (fields: Partial<SlipDocument>, ...lines: SlipLine[]): SlipDocument => ({
   ...{ id: 'AV', type: 'creditNote', lines },
   ...fields,
 });
@@ -65,7 +65,7 @@ test('quantities are units, whatever they were sold in', () => {
       ['gone', undefined],
     ]),
   });
-  const sold = (productId: string, fields: DocumentLine) => ({ productId, quantity: 2, ...fields });
+  const sold = (productId: string, fields: SlipLine) => ({ productId, quantity: 2, ...fields });
   const documents = [
     invoice(
       'F1',
@@ -215,20 +215,18 @@ test('no unit of a product is credited twice, and all that was sold may come bac
       for (const happened of events) {
         if ('sales' in happened) {
           const units = { a: 0, b: 0 };
-          const lines = happened.sales.map(
-            ({ productId, quantity, packaging, writesUnits, bottleId }): DocumentLine => {
-              const upp = packaging ? UNITS[packaging]! : 1;
-              units[productId] += quantity * upp;
-              const unitsPerPackage = writesUnits ? upp : undefined;
-              return {
-                productId,
-                quantity,
-                packagingId: packaging,
-                unitsPerPackage,
-                product: { id: productId, bottleId },
-              };
-            },
-          );
+          const lines = happened.sales.map(({ productId, quantity, packaging, writesUnits, bottleId }): SlipLine => {
+            const upp = packaging ? UNITS[packaging]! : 1;
+            units[productId] += quantity * upp;
+            const unitsPerPackage = writesUnits ? upp : undefined;
+            return {
+              productId,
+              quantity,
+              packagingId: packaging,
+              unitsPerPackage,
+              product: { id: productId, bottleId },
+            };
+          });
           const document = invoice(`F${documents.length}`, ...lines);
           documents.push(document);
           invoices.push({ document, units });

@@ -1,6 +1,6 @@
 import { toNumber } from '../../kit/cents';
 import { nameOrder } from '../../kit/nameOrder';
-import { type DocumentLine, lignesDocument, type SettlementSlip, type SlipDocument } from '../../slips/slipRecord';
+import { lignesDocument, type SettlementSlip, type SlipDocument, type SlipLine } from '../../slips/slipRecord';
 
 /**
  * What a customer may still bring back on a slip. Everything is counted in single units (bottles, pieces), never in
@@ -31,7 +31,7 @@ type Products = ReadonlyMap<string, Product>;
 
 /** What the slip and the product list lack, by id. An entry without value was read too: there is no such record. */
 export interface ReturnLookups {
-  invoiceLinesById: ReadonlyMap<string, readonly DocumentLine[]>;
+  invoiceLinesById: ReadonlyMap<string, readonly SlipLine[]>;
   packagingUppById: ReadonlyMap<string, number | undefined>;
   goneProducts: ReadonlyMap<string, Product | undefined>;
 }
@@ -72,35 +72,35 @@ type Slip = Pick<SettlementSlip, 'documents'>;
 
 // --- Lines of documents ---
 
-export function lineProductKey(line: DocumentLine | null | undefined): string | undefined {
+export function lineProductKey(line: SlipLine | null | undefined): string | undefined {
   const key = line?.productId || line?.product?.id || line?.id;
   return key ? String(key) : undefined;
 }
 
-export function isReturnableProductLine(line: DocumentLine | null | undefined): line is DocumentLine {
+export function isReturnableProductLine(line: SlipLine | null | undefined): line is SlipLine {
   const key = lineProductKey(line);
   return key !== undefined && isGoods(line!) && !IMPORT_PRODUCT_IDS.includes(key);
 }
 
-const isGoods = ({ type }: DocumentLine): boolean => !type || type === 'product';
+const isGoods = ({ type }: SlipLine): boolean => !type || type === 'product';
 
 type PackagingUpp = (packagingId: string) => number | undefined;
 
-export const lineUnitsPerPackage = (line: DocumentLine, packagingUpp: PackagingUpp): number =>
+export const lineUnitsPerPackage = (line: SlipLine, packagingUpp: PackagingUpp): number =>
   toNumber(line.unitsPerPackage) || (line.packagingId ? toNumber(packagingUpp(String(line.packagingId))) : 0) || 1;
 
 /** Some slips leave the lines to the invoice's own record. */
 export function invoiceLinesOf(
   invoice: SlipDocument,
   { invoiceLinesById }: Pick<ReturnLookups, 'invoiceLinesById'>,
-): readonly DocumentLine[] {
+): readonly SlipLine[] {
   const own = lignesDocument(invoice);
   return own.length > 0 || !invoice.id ? own : (invoiceLinesById.get(String(invoice.id)) ?? []);
 }
 
 /** The product that the line holds knows its bottle of that time; the lists know today's. */
 export function saleBottleIdOf(
-  line: DocumentLine,
+  line: SlipLine,
   productKey: string,
   products: Products,
   { goneProducts }: Pick<ReturnLookups, 'goneProducts'>,
@@ -127,10 +127,10 @@ export function depositBottleOf(
 /** By product. Cancelled invoices count on both sides: the credit note that cancels one returns all its units. */
 export function returnableLimits(
   documents: readonly SlipDocument[],
-  invoiceLines: (invoice: SlipDocument) => readonly DocumentLine[],
+  invoiceLines: (invoice: SlipDocument) => readonly SlipLine[],
   packagingUpp: PackagingUpp,
 ): Map<string, ReturnLimit> {
-  const unitsOf = (line: DocumentLine) => toNumber(line.quantity) * lineUnitsPerPackage(line, packagingUpp);
+  const unitsOf = (line: SlipLine) => toNumber(line.quantity) * lineUnitsPerPackage(line, packagingUpp);
 
   const returned = new Map<string, number>();
   for (const creditNote of documents.filter(({ type }) => type === 'creditNote')) {
@@ -152,7 +152,7 @@ export function returnableLimits(
   return limits;
 }
 
-const isSold = (line: DocumentLine): boolean => isReturnableProductLine(line) && toNumber(line.quantity) > 0;
+const isSold = (line: SlipLine): boolean => isReturnableProductLine(line) && toNumber(line.quantity) > 0;
 
 /** The ids of the records without which the lines cannot be worked out. */
 export interface MissingReturnData {
@@ -239,7 +239,7 @@ export function returnableLines(
 const cancelsInvoice = ({ type, relatedInvoiceId, creditNoteType }: SlipDocument): boolean =>
   type === 'creditNote' && !!relatedInvoiceId && (!creditNoteType || creditNoteType === 'cancellation');
 
-const designationOf = ({ designation, product }: DocumentLine, known: Product | undefined): string =>
+const designationOf = ({ designation, product }: SlipLine, known: Product | undefined): string =>
   designation || product?.designation || product?.name || known?.designation || known?.name || 'Produit';
 
 // --- What is typed ---

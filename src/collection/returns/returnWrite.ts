@@ -1,6 +1,7 @@
 import { lireEcriture, type MarqueEcriture, owesAnswer } from '../../journal/marker';
 import { recordDocument } from '../../journal/record';
 import { texteAutreSaisie, texteMemeIdentifiant } from '../../journal/sentences';
+import type { DocumentMessage } from '../../journal/useDocumentSend';
 import { roundToCent, toNumber } from '../../kit/cents';
 import { apiRequest } from '../../link/apiRequest';
 import {
@@ -9,7 +10,7 @@ import {
   inMergedSlip,
   texteDejaEnregistre,
 } from '../../slips/documentsOnSlip';
-import type { DocumentLine, SettlementSlip, SlipDocument } from '../../slips/slipRecord';
+import type { SettlementSlip, SlipDocument, SlipLine } from '../../slips/slipRecord';
 
 /** The credit note by which a customer's return stands on his slip: recorded at the most once. */
 
@@ -39,16 +40,9 @@ export interface ReturnEntry {
   libelle: string;
   /** The same for the same return. */
   signature: string;
-  lines: readonly DocumentLine[];
+  lines: readonly SlipLine[];
   /** Where most of it goes. */
   warehouseId: string | undefined;
-}
-
-/** Tells the user that his press has recorded nothing. */
-export interface ReturnMessage {
-  text: string;
-  /** He has something to look at. */
-  attention: boolean;
 }
 
 /** Gives nothing for a return that was recorded as entered. Fails with the sentence to show. */
@@ -56,7 +50,7 @@ export async function returnWrite(
   kind: ReturnKind,
   slip: SettlementSlip,
   { libelle, signature, lines, warehouseId }: ReturnEntry,
-): Promise<ReturnMessage | undefined> {
+): Promise<DocumentMessage | undefined> {
   const { subject } = KINDS[kind];
   let place: DocumentPlace | false | null = null;
   let answer: { alreadyPresent?: unknown; number?: unknown } | null = null;
@@ -104,13 +98,13 @@ function creditNoteOf(
   kind: ReturnKind,
   slip: SettlementSlip,
   marker: MarqueEcriture,
-  entered: readonly DocumentLine[],
+  entered: readonly SlipLine[],
   warehouseId: string | undefined,
 ): SlipDocument {
   const [document] = slip.documents;
   if (!document) throw new Error('Aucun document trouvé sur le bordereau');
   if (entered.length === 0) throw new Error('Aucune quantité saisie');
-  const lines = entered.map((line, index): DocumentLine => ({ id: `L${marker.id}${index}`, ...line }));
+  const lines = entered.map((line, index): SlipLine => ({ id: `L${marker.id}${index}`, ...line }));
   return {
     id: creditNoteId(kind, marker),
     type: 'creditNote',
@@ -128,8 +122,12 @@ function creditNoteOf(
 }
 
 /** One line of a credit note; `unitPrice` is before tax. */
-export const returnedLine = (quantity: number, unitPrice: number, line: DocumentLine): DocumentLine => ({
+export const returnedLine = (quantity: number, unitPrice: number, line: SlipLine): SlipLine => ({
   vatRate: 0,
   ...line,
-  ...{ quantity, unitPrice, totalPrice: quantity * unitPrice, discount: 0, currency: 'MGA' },
+  quantity,
+  unitPrice,
+  totalPrice: quantity * unitPrice,
+  discount: 0,
+  currency: 'MGA',
 });

@@ -117,7 +117,8 @@ export interface FieldProps extends FieldFrameProps {
   onChange: (value: string) => void;
   placeholder?: string;
   maxLength?: number;
-  /** The latest date. */
+  /** The first and the last date. */
+  min?: string;
   max?: string;
   /** Once the sheet has come to rest. */
   autoFocus?: boolean;
@@ -133,6 +134,7 @@ export function Field({
   onChange,
   placeholder,
   maxLength,
+  min,
   max,
   autoFocus = false,
   onEnter,
@@ -157,6 +159,7 @@ export function Field({
           <input
             ref={field}
             className="field__input"
+            min={min}
             max={max}
             {...KINDS[kind]}
             {...typing}

@@ -26,7 +26,12 @@ export function NumberField({ autoFocus = false, onEnter, grouped, ...field }: N
         <DecimalInput
           ref={input}
           inputMode={decimals === 0 && !allowNegative ? 'numeric' : 'decimal'}
-          {...{ value, onChange, decimals, allowNegative, normaliser, placeholder }}
+          value={value}
+          onChange={onChange}
+          decimals={decimals}
+          allowNegative={allowNegative}
+          normaliser={normaliser}
+          placeholder={placeholder}
           grouped={grouped ?? field.unit === 'Ar'}
           {...typed}
           onFocus={selectAll}

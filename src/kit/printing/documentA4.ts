@@ -24,7 +24,7 @@ export function documentPage({ title, page, margins, body, printDelayMs, styles 
  * left out; one that holds a word of the interface comes as html`NIF : ${nif}`.
  */
 export function documentHeader(
-  company: { name: string; lines: Array<Html | string | undefined> },
+  company: { name: Html | string; lines: Array<Html | string | undefined> },
   right: Html | Html[],
 ): Html {
   return html`<header class="head"><div><div class="company">${asPrinted(company.name)}</div>${company.lines.map(

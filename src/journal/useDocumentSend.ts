@@ -1,0 +1,62 @@
+import { useState } from 'react';
+import { felt } from '../kit/gestures';
+import { messageErreurEcriture } from './delivery';
+import type { MarqueEcriture } from './marker';
+import { fermerApresVerification, useEnvoiPrecedent } from './useEnvoiPrecedent';
+import { useGuardedSend } from './useGuardedSend';
+import type { ConstatVerification } from './verifierEnregistrement';
+
+/** Tells the user that his press has recorded nothing. */
+export interface DocumentMessage {
+  text: string;
+  /** He has something to look at. */
+  attention: boolean;
+}
+
+interface DocumentSheet {
+  type: string;
+  id: string;
+  /** What became of an earlier send under the marker of (type, id). */
+  check: (marker: MarqueEcriture) => Promise<ConstatVerification>;
+  /** Told when a failure brings no message. */
+  failure: string;
+  /** The record has one more document, `recorded` in words: the page has to read again. The sheet closes by itself. */
+  onSuccess: (recorded?: string) => unknown;
+  onClose: () => unknown;
+}
+
+/** The main button of an open sheet that records one document, and what became of an earlier press of it. */
+export function useDocumentSend({ type, id, check, failure, onSuccess, onClose }: DocumentSheet) {
+  const { busy, alert, showAlert, send } = useGuardedSend(true, onClose);
+  const earlier = useEnvoiPrecedent(true, type, id, check);
+  const { precedent, bloque: isBlocked } = earlier;
+  const [told, setTold] = useState<DocumentMessage>();
+  const message = told ?? (precedent?.etat === 'retrouve' ? { text: precedent.message, attention: false } : undefined);
+  const end = () => {
+    onSuccess();
+    onClose();
+  };
+  return {
+    busy,
+    alert,
+    showAlert,
+    isBlocked,
+    earlier,
+    message,
+    end,
+    /** `write` gives nothing for a document that was recorded as entered. `words`: that document. */
+    send: (write: () => Promise<DocumentMessage | undefined>, words?: string) =>
+      send(
+        async (press) => {
+          const news = await felt(write());
+          if (news && press.isOpen()) return setTold(news);
+          onSuccess(words);
+          press.close();
+        },
+        { failureText: (error) => messageErreurEcriture(error, failure) },
+      ),
+    close: () => fermerApresVerification({ busy, trouve: message !== undefined, onSuccess: end, onClose }),
+  };
+}
+
+export type DocumentSending = ReturnType<typeof useDocumentSend>;

@@ -1,0 +1,47 @@
+import { nameOrder } from '../kit/nameOrder';
+import type { FamilyNames } from './families';
+import type { Product } from './productRecord';
+
+export interface FamilyHeading {
+  family: string;
+  /** How many of its articles were found. */
+  count: number;
+}
+
+/** A row of the results: a family, then its articles. */
+export type ResultRow = FamilyHeading | { product: Product };
+
+/** The articles that the text finds by name, search code or family, under their families. */
+export function searchArticles(
+  products: readonly Product[],
+  search: string,
+  { matches, labelOf }: Pick<FamilyNames, 'matches' | 'labelOf'>,
+): ResultRow[] {
+  const text = search.trim().toLowerCase();
+  const contains = (field: string | null | undefined) =>
+    String(field ?? '')
+      .toLowerCase()
+      .includes(text);
+  const groups = new Map<string, Product[]>();
+  for (const product of products) {
+    const { name, searchCode, category } = product;
+    if (text && !contains(name) && !contains(searchCode) && !matches(category, text)) continue;
+    const family = labelOf(category) || 'Autres';
+    const group = groups.get(family);
+    if (group) group.push(product);
+    else groups.set(family, [product]);
+  }
+  return [...groups.keys()].sort(nameOrder().compare).flatMap((family) => {
+    const found = groups.get(family)!;
+    return [{ family, count: found.length }, ...found.map((product) => ({ product }))];
+  });
+}
+
+/** The family of a row; none without any. */
+export function headingAt(rows: readonly (FamilyHeading | object)[], row: number): FamilyHeading | undefined {
+  for (let above = Math.min(row, rows.length - 1); above >= 0; above--) {
+    const candidate = rows[above]!;
+    if ('family' in candidate) return candidate;
+  }
+  return undefined;
+}
