@@ -175,3 +175,23 @@ test('a long list of orders is searched and read further back', async ({ openPho
   await tap(page, 'Effacer les filtres');
   await expect(page.getByText('Aucune commande active')).toBeVisible();
 });
+
+test('a supplier is corrected and archived on his own page, which then knows him no more', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone({ username: 'admin', path: '/fournisseurs/SUP3' });
+  await tap(page, "Plus d'actions");
+  await tap(page, 'Modifier le fournisseur');
+  await fill(page, 'Délai de paiement (jours)', '');
+  await tap(page, 'Enregistrer');
+  await page.getByRole('tab', { name: 'Infos' }).click();
+  await expect(page.getByText('30 jours (par défaut)')).toBeVisible();
+  await tap(page, "Plus d'actions");
+  await tap(page, 'Archiver le fournisseur');
+  business.levers.loseNextAnswer({ method: 'PATCH', path: '/suppliers/SUP3' });
+  await confirm(page, 'Archiver');
+  await expect(question(page)).toContainText('peut-être');
+  await confirm(page, 'OK');
+  await expect(page.getByRole('heading', { name: 'Fournisseur introuvable' })).toBeVisible();
+});
