@@ -132,6 +132,7 @@ function OrderSheet({ order, confirm, onRefresh, onSettlement, ...sheet }: Order
           void confirm(notice);
           onRefresh();
         }}
+        onDoubt={onRefresh}
         onSettlementCreated={(id) => {
           sheet.onClose();
           onSettlement(id);
