@@ -180,7 +180,6 @@ test('what another phone has paid since the page opened is not paid again', asyn
   await tap(other, /^Tout encaisser : 83/);
   await tap(other, /^Encaisser 83/);
   await expect(sheet(other)).toBeHidden();
-  await other.close();
 
   business.levers.delayNext({ method: 'GET', path: '/settlement_slips/S01', ms: 1_500 });
   await choose(page, 'Ajouter un paiement');
@@ -189,6 +188,8 @@ test('what another phone has paid since the page opened is not paid again', asyn
   await expect(sheet(page)).toContainText('Le solde du bordereau a changé : rien n’a été enregistré.');
   await expect(sheet(page)).toContainText('Reste : 42 000 Ar');
   expect(moneyOf(business, 'S01')).toEqual([100_000, 83_000]);
+  // Closed earlier, it might keep the slip locked.
+  await other.close();
 });
 
 test('a slip that cannot be read after a payment says what was paid, and is not paid again', async ({
