@@ -11,9 +11,10 @@ import { type Read, useRead } from '../kit/reads/useRead';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { PickerField, PickerSheet } from '../kit/sheets/PickerSheet';
 import { useWarehouse } from '../kit/warehouses';
-import { type DocumentLine, effectiveUnits, goodsOf, packagingOf } from '../orders/orderRecord';
-import { isCrate, packageSize } from './purchaseLines';
+import { type DocumentLine, goodsOf, packagingOf } from '../orders/orderRecord';
+import { isCrate } from './purchaseLines';
 import type { PurchaseOrder } from './purchaseOrder';
+import { lineUnits, unitsPerPackageOf } from './purchaseTotals';
 import { RECEPTION, readForReception, receiveOrder, warehouseInDoubt } from './receiveOrder';
 import { destinationsOf } from './reception';
 import type { ReceptionAnswer } from './supplierWrites';
@@ -25,6 +26,8 @@ interface PurchaseReceptionSheetProps {
   /** The goods are in. It may come long after the sheet was closed. */
   onSuccess: (answer: ReceptionAnswer) => unknown;
   onClose: (isReceived: boolean) => unknown;
+  /** The sheet was closed after a press that did not end well: the order may be in the stock. */
+  onDoubt: () => unknown;
 }
 
 /** Receives a whole order into a warehouse. */
@@ -32,12 +35,13 @@ export function PurchaseReceptionSheet({ open, ...sheet }: PurchaseReceptionShee
   return open ? <Reception key={sheet.order.id} {...sheet} /> : null;
 }
 
-function Reception({ order: given, onSuccess, onClose }: Omit<PurchaseReceptionSheetProps, 'open'>) {
+function Reception({ order: given, onSuccess, onClose, onDoubt }: Omit<PurchaseReceptionSheetProps, 'open'>) {
   const answer = useRef<ReceptionAnswer>(undefined);
   const { busy, alert, write, close } = useSheetWrite(RECEPTION, given.id, {
     failure: 'Erreur lors de la réception',
     onSuccess: () => onSuccess(answer.current!),
     onClose: () => onClose(answer.current !== undefined),
+    onDoubt,
   });
   const stored = useRead({ of: given.id, read: () => readForReception(given.id) });
   const order = stored.data ?? given;
@@ -89,7 +93,13 @@ function Reception({ order: given, onSuccess, onClose }: Omit<PurchaseReceptionS
         statut "Reçue".
       </p>
       <ReadState stored={stored} />
-      <Destination {...{ offered, notices }} value={warehouse?.id ?? ''} isDisabled={busy} onChange={setChosenId} />
+      <Destination
+        offered={offered}
+        notices={notices}
+        value={warehouse?.id ?? ''}
+        isDisabled={busy}
+        onChange={setChosenId}
+      />
       <ReceivedLines order={order} />
     </BottomSheet>
   );
@@ -171,7 +181,7 @@ function ReceivedLines({ order }: { order: PurchaseOrder }) {
 
 function drawGoods(line: DocumentLine, index: number) {
   const { quantity, product, supplierPackagingLabel: label } = line;
-  const size = packageSize(line);
+  const size = unitsPerPackageOf(line);
   return (
     <div key={index} className="ledger">
       <div className="ledger__main">
@@ -185,7 +195,7 @@ function drawGoods(line: DocumentLine, index: number) {
         )}
       </div>
       <p className="received">
-        <Num className="received__count">{formatNombre(effectiveUnits(line), 2)}</Num>
+        <Num className="received__count">{formatNombre(lineUnits(line), 2)}</Num>
         <span className="action__sub">unités</span>
       </p>
     </div>
