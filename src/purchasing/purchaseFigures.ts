@@ -52,17 +52,18 @@ export interface PurchasePlan {
 
 export function purchasePlan(
   warehouseId: string | null,
-  references: Pick<PurchaseReferences, 'warehouses' | 'switches' | 'rules'>,
   stored: PurchaseOrder | undefined,
-  { allowedIds, activeId }: { allowedIds: readonly string[] | null; activeId: string | null },
+  user: { allowedIds: readonly string[] | null; activeId: string | null },
+  warehouses: PurchaseReferences['warehouses'],
+  switches: PurchaseReferences['switches'],
+  rules: PurchaseReferences['rules'],
 ): PurchasePlan {
-  const { switches, rules } = references;
-  const list = references.warehouses ?? [];
-  const planFor = (id: string | null) => planAchatOuvert(rules, switches, id, references.warehouses);
+  const list = warehouses ?? [];
+  const planFor = (id: string | null) => planAchatOuvert(rules, switches, id, warehouses);
   const labelOf = (id: string | null) => warehouseLabel(findWarehouse(list, id), id);
   const storedId = stored?.warehouseId || null;
   return {
-    warehouses: planDestinationWarehouses({ warehouses: list, allowedIds, currentId: warehouseId, activeId }),
+    warehouses: planDestinationWarehouses({ ...user, warehouses: list, currentId: warehouseId }),
     choice: {
       warehouseId,
       plan: planFor(warehouseId),

@@ -83,7 +83,8 @@ test('a stored order, received in part: a line joins another one, a quantity sto
   const order = readPurchaseOrder(samplePurchaseOrders(calendarOf(NOW)).find(({ id }) => id === 'PO1'));
   let { lines, transport, warehouseId } = contentOf(order);
   const total = () => purchaseFigures({ lines, transport }, references, order).totals.total;
-  const plan = purchasePlan(warehouseId, references, order, { allowedIds: null, activeId: '3' });
+  const { warehouses, switches } = references;
+  const plan = purchasePlan(warehouseId, order, { allowedIds: null, activeId: '3' }, warehouses, switches, null);
   const standings = () => lines.map(({ id }) => standingsOf(lines, plan).get(id!)!);
   expect(total()).toBe(112_752_160);
   expect(standings().map(({ state, frozen }) => `${state} ${frozen}`)).toEqual([

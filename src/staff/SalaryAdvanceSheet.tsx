@@ -147,19 +147,19 @@ const STATUS_OPTIONS: PickerOption[] = [
 const EXPLANATIONS: Record<string, ReactNode> = {
   pending: (
     <>
-      L’avance sera créée avec le statut <strong>En attente</strong>. La sortie en caisse se fera à l'approbation côté
+      L'avance sera créée avec le statut <strong>En attente</strong>. La sortie en caisse se fera à l'approbation côté
       desktop.
     </>
   ),
   approved: (
     <>
-      L’avance sera créée avec le statut <strong>Approuvée</strong>. Un mouvement <strong>OUT</strong> sera enregistré
+      L'avance sera créée avec le statut <strong>Approuvée</strong>. Un mouvement <strong>OUT</strong> sera enregistré
       sur la caisse sélectionnée.
     </>
   ),
   cancelled: (
     <>
-      L’avance sera enregistrée avec le statut <strong>Annulée</strong> à des fins de traçabilité. Aucun impact caisse.
+      L'avance sera enregistrée avec le statut <strong>Annulée</strong> à des fins de traçabilité. Aucun impact caisse.
     </>
   ),
 };
