@@ -4,11 +4,12 @@ import { DetailSection, InfoRow } from '../kit/DetailSection';
 import { formatAriary, formatDateHeure, formatNombre } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
 import { nomEntrepot, useWarehouse } from '../kit/warehouses';
-import { type DocumentLine, effectiveUnits, goodsOf, packagingOf } from '../orders/orderRecord';
+import { type DocumentLine, goodsOf, packagingOf } from '../orders/orderRecord';
 import { LineRow } from './LineRow';
 import { orderStatusChip } from './orderState';
-import { discountSign, goodsName, isCrate, packageSize, packagingName } from './purchaseLines';
+import { goodsName, isCrate, lineDiscount, packagingName } from './purchaseLines';
 import { type PurchaseOrder, transportTitle } from './purchaseOrder';
+import { lineUnits, unitsPerPackageOf } from './purchaseTotals';
 
 /** All that an order says. */
 export function PurchaseOrderView({ order }: { order: PurchaseOrder }) {
@@ -56,8 +57,8 @@ function Facts({ order }: { order: PurchaseOrder }) {
 
 function drawGoods(line: DocumentLine, index: number) {
   const { quantity, supplierPackagingLabel: label } = line;
-  const size = packageSize(line);
-  const units = effectiveUnits(line);
+  const size = unitsPerPackageOf(line);
+  const units = lineUnits(line);
   const counted = formatNombre(units, 2);
   return (
     <LineRow
@@ -78,7 +79,7 @@ function drawGoods(line: DocumentLine, index: number) {
   );
 }
 
-const discountOf = (line: DocumentLine) => discountSign(line) && <Num key="discount">{discountSign(line)}</Num>;
+const discountOf = (line: DocumentLine) => lineDiscount(line) && <Num key="discount">{lineDiscount(line)}</Num>;
 
 const drawPackaging = (line: DocumentLine, index: number) => (
   <LineRow

@@ -11,9 +11,10 @@ import { type Read, useRead } from '../kit/reads/useRead';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { PickerField, PickerSheet } from '../kit/sheets/PickerSheet';
 import { useWarehouse } from '../kit/warehouses';
-import { type DocumentLine, effectiveUnits, goodsOf, packagingOf } from '../orders/orderRecord';
-import { isCrate, packageSize } from './purchaseLines';
+import { type DocumentLine, goodsOf, packagingOf } from '../orders/orderRecord';
+import { isCrate } from './purchaseLines';
 import type { PurchaseOrder } from './purchaseOrder';
+import { lineUnits, unitsPerPackageOf } from './purchaseTotals';
 import { RECEPTION, readForReception, receiveOrder, warehouseInDoubt } from './receiveOrder';
 import { destinationsOf } from './reception';
 import type { ReceptionAnswer } from './supplierWrites';
@@ -171,7 +172,7 @@ function ReceivedLines({ order }: { order: PurchaseOrder }) {
 
 function drawGoods(line: DocumentLine, index: number) {
   const { quantity, product, supplierPackagingLabel: label } = line;
-  const size = packageSize(line);
+  const size = unitsPerPackageOf(line);
   return (
     <div key={index} className="ledger">
       <div className="ledger__main">
@@ -185,7 +186,7 @@ function drawGoods(line: DocumentLine, index: number) {
         )}
       </div>
       <p className="received">
-        <Num className="received__count">{formatNombre(effectiveUnits(line), 2)}</Num>
+        <Num className="received__count">{formatNombre(lineUnits(line), 2)}</Num>
         <span className="action__sub">unités</span>
       </p>
     </div>

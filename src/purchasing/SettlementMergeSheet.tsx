@@ -14,9 +14,10 @@ interface SettlementMergeSheetProps {
   open: boolean;
   /** As they were chosen: they stay the same as long as the sheet is open. */
   settlements: readonly SupplierSettlement[];
-  /** They are one now, with this id: the page reads again and leads on to it. It may come when the sheet is long closed. */
-  onSuccess: (settlementId: string) => unknown;
-  onClose: () => unknown;
+  /** They are one now: the page reads again. It may come when the sheet is long closed. */
+  onSuccess: () => unknown;
+  /** `mergedId`: the page leads on to what the sheet has made. */
+  onClose: (mergedId?: string) => unknown;
 }
 
 /** Makes one settlement of several. */
@@ -25,11 +26,11 @@ export function SettlementMergeSheet({ open, ...sheet }: SettlementMergeSheetPro
 }
 
 function Merge({ settlements, onSuccess, onClose }: Omit<SettlementMergeSheetProps, 'open'>) {
-  const mergedId = useRef('');
+  const mergedId = useRef<string>(undefined);
   const { busy, alert, write, close } = useSheetWrite(MERGE, mergeKey(settlements), {
     failure: 'Une erreur est survenue lors de la fusion des bordereaux',
-    onSuccess: () => onSuccess(mergedId.current),
-    onClose,
+    onSuccess,
+    onClose: () => onClose(mergedId.current),
   });
   const refusal = validateSettlementMerge(settlements);
   const merge = () =>

@@ -62,7 +62,7 @@ function SupplierPage({ id }: { id: string }) {
 
   const { can } = usePermissions();
   const openSettlement = useCallback(
-    (settlement: SupplierSettlement) =>
+    (settlement: Pick<SupplierSettlement, 'id'>) =>
       go(`${recordPath('fournisseurs', id)}${recordPath('bordereaux', settlement.id)}`),
     [go, id],
   );
@@ -163,6 +163,9 @@ function SupplierPage({ id }: { id: string }) {
         onClearFilter={clearFilter}
         commands={commands}
         onRefresh={refresh}
+        onSettlement={(settlementId) => openSettlement({ id: settlementId })}
+        onDeleteOrder={deleteOrder}
+        onMerged={selection.end}
       />
     </main>
   );

@@ -1,7 +1,12 @@
+import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
 import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
+import type { Confirm } from '../kit/sheets/ConfirmProvider';
 import { usePermissions } from '../shell/rights';
+import { orderLockTitle } from './orderState';
+import { PurchaseOrderDetailSheet } from './PurchaseOrderDetailSheet';
 import type { PurchaseOrder } from './purchaseOrder';
+import { SettlementMergeSheet } from './SettlementMergeSheet';
 import { SupplierDocumentDetailsSheet } from './SupplierDocumentDetailsSheet';
 import { SupplierFilterSheet } from './SupplierFilterSheet';
 import { SupplierFormSheet } from './SupplierFormSheet';
@@ -26,10 +31,24 @@ interface SupplierSheetsProps {
   commands: ReturnType<typeof useSupplierCommands>;
   /** Reads the whole page again. */
   onRefresh: () => void;
+  /** Leads on to a settlement. */
+  onSettlement: (id: string) => void;
+  onDeleteOrder: (order: PurchaseOrder) => void;
+  onMerged: () => void;
 }
 
 /** The one sheet that is open on a supplier's page. */
-export function SupplierSheets({ sheet, onSheet, supplier, commands, onRefresh, ...filters }: SupplierSheetsProps) {
+export function SupplierSheets({
+  sheet,
+  onSheet,
+  supplier,
+  commands,
+  onRefresh,
+  onSettlement,
+  onDeleteOrder,
+  onMerged,
+  ...filters
+}: SupplierSheetsProps) {
   const close = () => onSheet(undefined);
   switch (sheet?.name) {
     case 'actions':
@@ -55,9 +74,75 @@ export function SupplierSheets({ sheet, onSheet, supplier, commands, onRefresh, 
       return <SupplierFormSheet open supplier={supplier} onSaved={onRefresh} onClose={close} onDoubt={onRefresh} />;
     case 'document':
       return <SupplierDocumentDetailsSheet open doc={sheet.document} onClose={close} />;
+    case 'order':
+      return (
+        <OrderSheet
+          order={sheet.order}
+          confirm={commands.confirm}
+          onDelete={() => {
+            close();
+            onDeleteOrder(sheet.order);
+          }}
+          {...{ onSettlement, onRefresh }}
+          onClose={close}
+        />
+      );
+    case 'merge':
+      return (
+        <SettlementMergeSheet
+          open
+          settlements={sheet.settlements}
+          onSuccess={() => {
+            onMerged();
+            onRefresh();
+          }}
+          onClose={(mergedId) => {
+            close();
+            if (mergedId) onSettlement(mergedId);
+          }}
+        />
+      );
     default:
       return null;
   }
+}
+
+interface OrderSheetProps extends Pick<SupplierSheetsProps, 'onRefresh' | 'onSettlement'> {
+  order: PurchaseOrder;
+  /** Of the page: the sheet may be closed before there is something to tell. */
+  confirm: Confirm;
+  onDelete: () => void;
+  onClose: () => void;
+}
+
+function OrderSheet({ order, confirm, onRefresh, onSettlement, ...sheet }: OrderSheetProps) {
+  const { can } = usePermissions();
+  return (
+    <DocumentLockBlocker
+      docType="purchaseOrder"
+      docId={order.id}
+      title={orderLockTitle(order)}
+      onBlocked={sheet.onClose}
+    >
+      <PurchaseOrderDetailSheet
+        open
+        order={order}
+        {...sheet}
+        onReceived={(notice) => {
+          void confirm(notice);
+          onRefresh();
+        }}
+        onSettlementCreated={(id) => {
+          sheet.onClose();
+          onSettlement(id);
+        }}
+        canEdit={can('suppliers:create_po')}
+        canReceive={can('suppliers:receive_po')}
+        canCreateSettlement={can('suppliers:create_settlement')}
+        canDelete={can('suppliers:delete_po') || can('suppliers:create_po')}
+      />
+    </DocumentLockBlocker>
+  );
 }
 
 interface ActionsSheetProps extends Pick<SupplierSheetsProps, 'supplier' | 'commands'> {

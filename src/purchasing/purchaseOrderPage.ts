@@ -5,8 +5,9 @@ import { asPrinted, type Html, html } from '../kit/printing/htmlTemplate';
 import type { CompanySettings } from '../kit/reads/reads';
 import { type DocumentLine, goodsOf, packagingOf } from '../orders/orderRecord';
 import { ORDER_STATUS_CHIPS } from './orderState';
-import { discountSign, goodsName, isCrate, packageSize, packagingName } from './purchaseLines';
+import { goodsName, isCrate, lineDiscount, packagingName } from './purchaseLines';
 import { orderDisplayNumber, type PurchaseOrder, transportTitle } from './purchaseOrder';
+import { unitsPerPackageOf } from './purchaseTotals';
 import type { Supplier } from './supplierRecord';
 
 /** The order as it was placed, or the delivery note that it became. */
@@ -126,13 +127,13 @@ const goodsCells = (line: DocumentLine): Cell[] => [
   packageCell(line),
   line.quantity,
   formatAriary(line.unitPrice),
-  discountSign(line) ?? '—',
+  lineDiscount(line) ?? '—',
   formatAriary(line.totalPrice),
 ];
 
 function packageCell(line: DocumentLine): Cell {
   const { supplierPackagingLabel: label } = line;
-  const size = packageSize(line);
+  const size = unitsPerPackageOf(line);
   if (!label) return size > 1 ? `×${size}` : 'Unité';
   return size > 1 ? html`${asPrinted(label)} ×${size}` : asPrinted(label);
 }
