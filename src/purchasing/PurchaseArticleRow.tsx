@@ -83,7 +83,7 @@ export const PurchaseArticleRow = memo(function PurchaseArticleRow({
 
 /** An article that may not be bought for the warehouse, and why. */
 export const ClosedArticleRow = ({ product, warehouse }: { product: Product; warehouse: string }) => (
-  <div className="action found-article">
+  <div className="action found-article closed-article">
     <span className="tile">
       <Icon name="lock" />
     </span>

@@ -130,6 +130,14 @@ function FormContent({ entry, press, price, ...form }: ReturnType<typeof usePurc
                 Modifier <Name>{orderDisplayNumber(stored!.order)}</Name>
               </>
             )}
+            <span className="sheet-head__sub">
+              <SheetSubtitle
+                parts={[
+                  <Name key="supplier">{supplier.name}</Name>,
+                  <Name key="currency">{stored?.order.currency || displayCurrency()}</Name>,
+                ]}
+              />
+            </span>
           </SheetHead>
         }
         initialHeightPct={95}
@@ -156,14 +164,6 @@ function FormContent({ entry, press, price, ...form }: ReturnType<typeof usePurc
           </>
         }
       >
-        <p className="subject__line purchase-form__about">
-          <SheetSubtitle
-            parts={[
-              <Name key="supplier">{supplier.name}</Name>,
-              <Name key="currency">{stored?.order.currency || displayCurrency()}</Name>,
-            ]}
-          />
-        </p>
         <BandeauAvis avis={notices} deplies={showsNotices} onBasculer={() => setShowsNotices(!showsNotices)} />
         <fieldset disabled={isLocked} className="purchase-form__fields">
           <PickerField
@@ -174,7 +174,7 @@ function FormContent({ entry, press, price, ...form }: ReturnType<typeof usePurc
             error={!warehouseId && !plan.isWarehouseOptional}
             onClick={() => setSheet({ name: 'warehouse' })}
           />
-          <div className="field-pair">
+          <div className="purchase-form__pair">
             <Field
               kind="date"
               label="Réception prévue"
