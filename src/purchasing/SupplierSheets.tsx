@@ -158,6 +158,7 @@ function OrderSheet({ order, confirm, onRefresh, onSettlement, ...sheet }: Order
           void confirm(notice);
           onRefresh();
         }}
+        onDoubt={onRefresh}
         onSettlementCreated={(id) => {
           sheet.onClose();
           onSettlement(id);
