@@ -50,7 +50,7 @@ function SupplierPage({ id }: { id: string }) {
   const { documents, orders, isTyping, ...papers } = useSupplierPapers(id, tab, filter);
   const selection = useMergeSelection(own);
   const refresh = () => Promise.all([lists.refresh(), papers.refresh()]);
-  useReloadOnReconnect(lists.error !== null, refresh);
+  useReloadOnReconnect(lists.error !== null, lists.refresh);
 
   const [sheet, setSheet] = useState<OpenSheet>();
   const go = useGo();
