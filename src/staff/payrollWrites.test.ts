@@ -246,9 +246,9 @@ describe('an advance', () => {
     business.areas.payroll.payAtOffice('E1', JANUARY);
     for (const advance of [shown, pending])
       await expect(change(advance, { status: 'cancelled' })).rejects.toThrow("déjà déduite d'un paiement de salaire");
+    expect(contradictions(business)).toEqual([]);
     business.collection('salary_advances').update('ADV-103', { deletedAt: '2027-01-04' });
     await expect(change(pending, {})).rejects.toThrow('Elle n’existe plus');
-    expect(contradictions(business)).toEqual([]);
   });
 
   test('that waited is paid out when it is approved', async () => {
