@@ -1,5 +1,6 @@
 /* The sheets of an advance and a payslip, without their fields. */
 import { holdEcriture, lireEcriture } from '../../src/journal/marker';
+import { MSG_VERIFICATION_IMPOSSIBLE } from '../../src/journal/record';
 import { repriseEnAttente } from '../../src/journal/recordSteps';
 import { ADVANCE, type AdvanceEntry, giveAdvance } from '../../src/staff/advanceWrite';
 import { MSG_EARLIER_FINISHED } from '../../src/staff/entryWrite';
@@ -24,22 +25,23 @@ export const advance = (tell: Tell): Form =>
 export const monthOf = (number: number): string => new Date(Date.UTC(2027, 1 + number, 1)).toISOString().slice(0, 7);
 
 export function payslip(tell: Tell): Form {
-  let pay: EmployeePay | null = null;
+  /** As its page shows it. */
+  let pay: EmployeePay | undefined;
   const refresh = async () => {
     const read = await readEmployeePay(EMPLOYEE.id).catch(() => null);
     pay = read ?? pay;
     return read;
   };
-  void refresh();
-  const sheet = entrySheet<PayslipEntry>(tell, {
+  return entrySheet<PayslipEntry>(tell, {
     type: PAYSLIP,
     numberOf: ({ payslip }) => Number(payslip.notes),
-    record({ number }, press, begun) {
+    async record({ number }, press, begun) {
+      const shown = pay ?? (await refresh());
+      if (!shown) throw new Error(MSG_VERIFICATION_IMPOSSIBLE);
       const form = { period: monthOf(number), date: DAY, method: 'cash', reference: '', notes: String(number) };
-      return paySalary({ form: { ...form, treasuryId: 'T12' }, pay: pay!, treasuries: [], refresh, begun }, press);
+      return paySalary({ form: { ...form, treasuryId: 'T12' }, pay: shown, treasuries: [], refresh, begun }, press);
     },
   });
-  return { ...sheet, isBlocked: () => pay === null, checkAgain: () => void refresh() };
 }
 
 interface EntrySheet<E> {
@@ -65,9 +67,11 @@ function entrySheet<E>(tell: Tell, { type, numberOf, record }: EntrySheet<E>): F
         throw begunEntry() ? new Error('Cette saisie a peut-être été enregistrée.') : error;
       });
       if (isThis === undefined) return false;
-      tell(isThis ? (begun ? numberOf(begun) : entry.number) : numberOf(earlier!), 'recorded');
-      if (!isThis) throw new Error(MSG_EARLIER_FINISHED);
-      return true;
+      const finished = isThis ? (begun ? numberOf(begun) : entry.number) : numberOf(earlier!);
+      tell(finished, 'recorded');
+      // With its first values, where it is the same entry: its user is told so.
+      if (isThis || finished === entry.number) return true;
+      throw new Error(MSG_EARLIER_FINISHED);
     },
     end: release,
   };
