@@ -17,6 +17,7 @@ import { measureProducts } from './products';
 import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSlips } from './slips';
+import { measureStaff } from './staff';
 import { measureStart } from './start';
 import { measureStock } from './stock';
 import { measureSuppliers } from './suppliers';
@@ -36,6 +37,7 @@ const MEASUREMENTS = {
   deliveries: measureDeliveries,
   stock: measureStock,
   suppliers: measureSuppliers,
+  staff: measureStaff,
 };
 
 const wanted = process.argv.slice(2);
