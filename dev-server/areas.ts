@@ -21,6 +21,8 @@ import { slipRoundings } from './areas/slipRoundings';
 import { slips } from './areas/slips';
 import { stock } from './areas/stock';
 import { stockTransfers } from './areas/stockTransfers';
+import { supplierDocuments } from './areas/supplierDocuments';
+import { supplierMoves } from './areas/supplierMoves';
 import { supplierSettlements } from './areas/supplierSettlements';
 import { transfers } from './areas/transfers';
 import { treasury } from './areas/treasury';
@@ -52,6 +54,8 @@ export const areas = {
   purchasing,
   purchaseOrders,
   supplierSettlements,
+  supplierDocuments,
+  supplierMoves,
   dashboard,
   locks,
   references,

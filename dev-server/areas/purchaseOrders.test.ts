@@ -17,9 +17,9 @@ const CLOSED = 'Un article de ce bon est fermé à l’achat : rien n’a été 
 
 test('an order is stored once under its id, then changed by whoever has seen its last version', async () => {
   const { run, orders } = await start();
-  const order = { id: 'PO1767000000000', number: 'BC261201001', warehouseId: '3', status: 'pending' };
+  const order = { id: 'PO1767000000000', number: 'BC261201135', warehouseId: '3', status: 'pending' };
   // Another phone has drawn the number.
-  const saved = { body: { number: 'BC261201011' } };
+  const saved = { body: { number: 'BC261201136' } };
   expect(await run('purchase-order-save', { order: { ...order, lines: [line('P1')] }, isNew: true })).toMatchObject(
     saved,
   );

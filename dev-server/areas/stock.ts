@@ -118,14 +118,14 @@ export const stockAt = ({ collection }: Office, warehouseId: string, itemType: s
     .reduce((sum, { quantity }) => sum + quantity, 0);
 
 /**
- * Brings the lines of a document into a warehouse, or out of it. Nothing else changes a quantity: whoever counts learns of
- * a move from the row that each one leaves in the history.
+ * Brings pieces of one item into a warehouse, or out of it. Nothing else changes a quantity: whoever counts learns of a move
+ * from the row that each one leaves in the history.
  */
-export function stockBook({ collection, stamp }: Office) {
+export function itemBook({ collection, stamp }: Office) {
   const places = collection<WarehouseStock>('warehouse_stock');
   const movements = collection<StockMovement>('stock_movements');
 
-  const add = (itemType: ItemType, itemId: string, quantity: number, warehouseId: string, by: MovedBy) => {
+  return function add(itemType: ItemType, itemId: string, quantity: number, warehouseId: string, by: MovedBy): void {
     const items = collection(`${itemType}s`);
     const field = itemType === 'product' ? 'actualStock' : 'stock';
     const item = items.get(itemId);
@@ -149,6 +149,11 @@ export function stockBook({ collection, stamp }: Office) {
       ...by,
     });
   };
+}
+
+/** The same for the lines of a document. */
+export function stockBook(office: Office) {
+  const add = itemBook(office);
 
   return function move(lines: readonly StockLine[], warehouseId: string, direction: 1 | -1, by: MovedBy = {}): void {
     for (const line of lines) {

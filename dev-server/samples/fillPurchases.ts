@@ -4,6 +4,7 @@ import type { Office } from '../area';
 import { cashBook, type Treasury } from '../areas/cashBook';
 import { movementOf, supplierBook } from '../areas/supplierBook';
 import { calendarOf } from './calendar';
+import { manjavoloOrders, manjavoloSettlements } from './manjavolo';
 import { samplePurchaseOrders } from './purchaseOrders';
 import { PURCHASES_ACCOUNT as treasuryId } from './purchases';
 import { sampleSettlements } from './supplierSettlements';
@@ -16,10 +17,10 @@ export function fillPurchases(office: Office): void {
   const suppliers = collection<Supplier>('suppliers');
   for (const supplier of SUPPLIERS) suppliers.insert({ createdAt: time(90), updatedAt: time(90), ...supplier });
 
-  const orders = samplePurchaseOrders(calendar);
+  const orders = [...samplePurchaseOrders(calendar), ...manjavoloOrders(calendar)];
   for (const order of orders) collection<PurchaseOrder>('purchase_orders').insert(order);
 
-  const settled = sampleSettlements(calendar, orders);
+  const settled = [...sampleSettlements(calendar, orders), ...manjavoloSettlements(calendar, orders)];
   const settlements = collection<SupplierSettlement>('supplier_settlements');
   const book = supplierBook(office);
   for (const { settlement, documents } of settled) {

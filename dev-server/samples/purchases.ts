@@ -119,8 +119,8 @@ export const invoiceOf = ({
 export const openingBalance = (product: number, packaging = 0): Draft => {
   const line = { quantity: 1, unitPrice: 0, totalPrice: 0, vatRate: 0, designation: 'Solde initial (import)' };
   const parts = { __import__: ['product', product], __import_pkg__: ['packaging', packaging] } as const;
-  const lines = Object.entries(parts).map(([productId, [type, amount]], index) => {
-    return { ...line, id: `L${index + 1}`, type, productId, unitPrice: amount, totalPrice: amount };
+  const lines = Object.entries(parts).map(([productId, [type, amount]]) => {
+    return { ...line, type, productId, unitPrice: amount, totalPrice: amount };
   });
   return invoice(
     lines.filter(({ totalPrice }) => totalPrice > 0),
@@ -165,8 +165,8 @@ export function settlement(
   const documents = drafts.map((draft, index): SupplierDocument => {
     const [prefix, short] = PREFIXES[draft.type ?? ''] ?? [];
     const created = draft.date ?? date;
+    const own = draft.id ?? `${prefix}-${id}-${index + 1}`;
     return {
-      id: `${prefix}-${id}-${index + 1}`,
       number: `${short}-${id.replace(/\D/g, '').slice(-2)}${index + 1}`,
       date: created,
       supplierId,
@@ -176,6 +176,9 @@ export function settlement(
       createdAt: created,
       updatedAt: created,
       ...draft,
+      id: own,
+      // Old ones hold them as text.
+      lines: Array.isArray(draft.lines) ? draft.lines.map(withIds(own)) : draft.lines,
     };
   });
   return {
@@ -184,10 +187,15 @@ export function settlement(
   };
 }
 
+const withIds = (documentId: string) => (line: DocumentLine, index: number) => ({
+  ...line,
+  id: line.id ?? `L-${documentId}-${index + 1}`,
+});
+
 function linesOf(content: number | readonly DocumentLine[]): readonly DocumentLine[] {
   if (typeof content !== 'number') return content;
   const designation = 'Marchandise selon facture';
-  return [{ id: 'L1', type: 'product', designation, quantity: 1, unitPrice: content, totalPrice: content, vatRate: 0 }];
+  return [{ type: 'product', designation, quantity: 1, unitPrice: content, totalPrice: content, vatRate: 0 }];
 }
 
 /** Before and without the tax, each rounded to the Ariary. */

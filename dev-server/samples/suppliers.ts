@@ -40,6 +40,21 @@ export const SUPPLIERS: readonly Supplier[] = [
     address: 'Vatomandry',
     deletedAt: LONG_AGO,
   },
+  {
+    id: 'SUP5',
+    name: 'Limonaderie Manjavolo',
+    email: 'facturation@manjavolo.example',
+    phone: '034 00 555 05',
+    address: 'Route circulaire, Ankadimbahoaka',
+    paymentTerms: 30,
+  },
+  {
+    id: 'SUP6',
+    name: 'Comptoir général des emballages consignés du Vakinankaratra et de l’Itasy',
+    email: 'comptoir@emballages-consignes.example',
+    phone: '034 00 666 06',
+    address: 'Antsirabe',
+  },
 ];
 
 export const PRODUCT_SUPPLIERS: readonly ProductSupplier[] = [

@@ -1,9 +1,16 @@
 /**
  * The writes on suppliers and their settlements as plain requests. Who calls one guards it and reads the lists again.
  */
+import { saveRecord, timeNow } from '../journal/saveRecord';
+import type { NewEntry } from '../journal/storeOnce';
+import { deleteRecord } from '../kit/controleSuppression';
+import { sortByName } from '../kit/nameOrder';
 import { type PageCache, pageCache } from '../kit/reads/caches';
+import { listOf, recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
+import { type ErreurApi, isMissing } from '../link/errors';
 import { platform } from '../link/platform';
+import { nouvelIdPrefixe } from '../products/productRecord';
 import type { Supplier, SupplierDocument, SupplierSettlement } from './supplierRecord';
 
 export interface SupplierLists {
@@ -16,6 +23,58 @@ export const supplierLists: PageCache<SupplierLists> = pageCache('fournisseurs',
 
 /** After each write: what the pages show stays until their next read. */
 export const resetSuppliersCache = (): void => supplierLists.clear();
+
+/** Suppliers by name, without the archived ones; all settlements, the latest first. */
+export async function readSupplierLists(): Promise<SupplierLists> {
+  const [suppliers, settlements] = await Promise.all([apiRequest('/suppliers'), apiRequest('/supplier_settlements')]);
+  const isLive = ({ deletedAt }: Supplier | SupplierSettlement) => !deletedAt;
+  return {
+    suppliers: sortByName(listOf<Supplier>(suppliers).filter(isLive), ({ name }) => name),
+    settlements: latestFirst(listOf<SupplierSettlement>(settlements).filter(isLive)),
+  };
+}
+
+/** By their dates as text. */
+const latestFirst = <Row extends { date?: string | null }>(rows: Row[]): Row[] =>
+  rows.sort(({ date: a }, { date: b }) => ((b || '') > (a || '') ? 1 : (b || '') < (a || '') ? -1 : 0));
+
+export type SupplierFields = Omit<Supplier, 'id' | 'createdAt' | 'updatedAt' | 'deletedAt'>;
+
+/** `entry`: what a form keeps of a new supplier, so that he is stored once. Gives him as he was sent. */
+export async function addSupplier(fields: SupplierFields, entry: NewEntry = {}): Promise<Supplier> {
+  const now = timeNow();
+  const newId = () => nouvelIdPrefixe('SUP', 3);
+  const id = await saveRecord({ collection: 'suppliers', id: undefined, entry, newId, fields, now });
+  resetSuppliersCache();
+  return { ...fields, id, createdAt: now, updatedAt: now };
+}
+
+/** Gives him as he was read back. */
+export async function updateSupplier(id: string, fields: Partial<SupplierFields>): Promise<Supplier> {
+  const former = supplierLists.read()?.suppliers.find((supplier) => supplier.id === id);
+  const path = recordPath('suppliers', id);
+  const changes = { ...fields, updatedAt: timeNow() };
+  await apiRequest(path, { method: 'PATCH', body: changes });
+  resetSuppliersCache();
+  const stored = await apiRequest<Supplier | null>(path).catch((error: ErreurApi) => {
+    if (isMissing(error)) return null;
+    if (error.status > 0 && error.status < 500) throw error;
+    // He is changed, whether or not that can be read now.
+    return { name: '', ...former, ...changes, id };
+  });
+  if (!stored) throw new Error('Supplier not found after update');
+  return stored;
+}
+
+export async function archiveSupplier(id: string): Promise<void> {
+  await apiRequest(recordPath('suppliers', id), { method: 'PATCH', body: { deletedAt: timeNow() } });
+  resetSuppliersCache();
+}
+
+export async function deleteSupplier(id: string): Promise<void> {
+  await deleteRecord('suppliers', id);
+  resetSuppliersCache();
+}
 
 interface WriteOptions {
   idempotencyKey?: string;

@@ -35,7 +35,7 @@ export const PAGES = {
   '/livraisons/:id': lazyPage(async () => (await import('../deliveries/DeliveryDetail')).DeliveryDetail),
   '/employes': ComingSoon,
   '/employes/:id': ComingSoon,
-  '/fournisseurs': ComingSoon,
+  '/fournisseurs': lazyPage(async () => (await import('../purchasing/SuppliersList')).SuppliersList),
   '/fournisseurs/:id': ComingSoon,
   '/fournisseurs/:id/bordereaux/:settlementId': ComingSoon,
   '/mouvements-stock': lazyPage(async () => (await import('../stock/StockMovementsList')).StockMovementsList),

@@ -1,0 +1,125 @@
+import { expect, type Page } from '@playwright/test';
+import type { Business } from '../../dev-server/core';
+import type { Supplier } from '../../src/purchasing/supplierRecord';
+import { holdAnswers, test } from './practice';
+
+const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click();
+const sheet = (page: Page) => page.getByRole('dialog');
+const fill = (page: Page, label: string, text: string) =>
+  page.getByRole('textbox', { name: label, exact: true }).fill(text);
+const question = (page: Page) => page.getByRole('alertdialog');
+const confirm = (page: Page, answer: string) => question(page).getByRole('button', { name: answer }).click();
+const card = (page: Page, name: string) => page.getByRole('article').filter({ hasText: name });
+const act = async (page: Page, name: string, action: RegExp) => {
+  await card(page, name).getByRole('button', { name: "Plus d'actions" }).click();
+  await tap(page, action);
+};
+
+const named = (business: Business, name: string) =>
+  business
+    .collection<Supplier>('suppliers')
+    .rows({ includeDeleted: true })
+    .filter((supplier) => supplier.name.startsWith(name));
+
+const fillNew = async (page: Page) => {
+  await tap(page, 'Nouveau fournisseur');
+  await fill(page, 'Nom', 'Cidrerie Ambositra');
+  await fill(page, 'Email', 'cidre@ambositra.example');
+  await fill(page, 'Téléphone', '034 55 666 77');
+  await fill(page, 'Adresse', 'Ambositra');
+};
+
+test('a supplier is created, found, corrected and archived', async ({ openPhone, practice: { business } }) => {
+  const page = await openPhone({ username: 'admin', path: '/fournisseurs' });
+  await fillNew(page);
+  await fill(page, 'Email', ' ');
+  await tap(page, 'Créer');
+  await expect(sheet(page)).toContainText("L'email est requis");
+  await fill(page, 'Email', 'cidre@ambositra.example');
+  await fill(page, 'STAT', '11031 11 2008 0 00117');
+  await tap(page, 'Créer');
+  await expect(page.locator('.header__sub')).toHaveText('4 fournisseurs');
+  expect(named(business, 'Cidrerie')).toMatchObject([{ nif: null, stat: '11031 11 2008 0 00117', paymentTerms: null }]);
+
+  await tap(page, 'Rechercher');
+  await page.getByRole('textbox').fill('55 666');
+  await expect(page.getByRole('article')).toHaveCount(1);
+  // The office has changed him since the list was read.
+  business.collection<Supplier>('suppliers').update(named(business, 'Cidrerie')[0]!.id, { paymentTerms: 60 });
+  await act(page, 'Cidrerie', /^Modifier/);
+  await fill(page, 'STAT', '');
+  await tap(page, 'Enregistrer');
+  await expect(card(page, 'Cidrerie')).toContainText('60j');
+  expect(named(business, 'Cidrerie')).toMatchObject([{ stat: null, paymentTerms: 60 }]);
+
+  await act(page, 'Cidrerie', /^Archiver/);
+  await confirm(page, 'Archiver');
+  await expect(page.getByRole('heading', { name: 'Aucun résultat' })).toBeVisible();
+  expect(named(business, 'Cidrerie')).toMatchObject([{ deletedAt: expect.any(String) }]);
+});
+
+test('a supplier goes for good only when nothing names him', async ({ openPhone, practice: { business } }) => {
+  const page = await openPhone({ username: 'admin', path: '/fournisseurs' });
+  await act(page, 'Brasserie Lalandrano', /^Supprimer/);
+  await expect(question(page)).toContainText(/Ce fournisseur est lié à : .*bordereaux.*Archivez-le plutôt\./);
+  await confirm(page, 'OK');
+  await act(page, 'Eaux Ranovelona', /^Supprimer/);
+  business.levers.loseNextAnswer({ method: 'DELETE', path: '/suppliers/SUP3' });
+  await confirm(page, 'Supprimer');
+  await expect(card(page, 'Eaux Ranovelona')).toBeHidden();
+  expect([named(business, 'Eaux'), named(business, 'Brasserie').length]).toEqual([[], 1]);
+});
+
+type Trouble = (page: Page, business: Business) => Promise<void>;
+
+/** What may become of the first "Créer". */
+const TROUBLES: Record<string, Trouble> = {
+  async 'whose answer is lost'(page, { levers }) {
+    levers.loseNextAnswer({ method: 'POST', path: '/suppliers' });
+    await tap(page, 'Créer');
+    await expect(sheet(page)).toContainText('peut-être');
+  },
+  async 'who was refused'(page, { levers }) {
+    levers.refuseNext({ method: 'POST', path: '/suppliers', status: 400, error: 'Base occupée.' });
+    await tap(page, 'Créer');
+    await expect(sheet(page)).toContainText('Base occupée');
+  },
+};
+for (const [what, trouble] of Object.entries(TROUBLES)) {
+  test(`a new supplier ${what} is recorded once, as he was last typed`, async ({
+    openPhone,
+    practice: { business },
+  }) => {
+    const page = await openPhone({ username: 'admin', path: '/fournisseurs' });
+    await fillNew(page);
+    await trouble(page, business);
+    await fill(page, 'Nom', 'Cidrerie des Hautes Terres');
+    await tap(page, 'Créer');
+    await expect(card(page, 'Cidrerie')).toHaveCount(1);
+    expect(named(business, 'Cidrerie')).toMatchObject([{ name: 'Cidrerie des Hautes Terres' }]);
+  });
+}
+
+test('a new supplier whose answer comes after 70 s is recorded once, as he was last typed', async ({
+  page,
+  openPhone,
+  practice: { business },
+}) => {
+  business.levers.network.lanMobileEnabled = false;
+  const release = (await holdAnswers(page))('POST', '/api/suppliers');
+  await page.clock.install();
+  await openPhone({ username: 'admin', path: '/fournisseurs' });
+  await fillNew(page);
+  await tap(page, 'Créer');
+  await expect.poll(() => named(business, 'Cidrerie').length).toBe(1);
+  // Step by step: the relay's pings are answered in between, and the phone keeps its link.
+  for (let seconds = 0; seconds < 70; seconds += 10) await page.clock.runFor(10_000);
+  await expect(sheet(page)).toContainText('Délai dépassé — vérifiez votre connexion');
+
+  await fill(page, 'Nom', 'Cidrerie des Hautes Terres');
+  await tap(page, 'Créer');
+  release();
+  await expect(sheet(page)).toBeHidden();
+  await expect(card(page, 'Cidrerie')).toHaveCount(1);
+  expect(named(business, 'Cidrerie')).toMatchObject([{ name: 'Cidrerie des Hautes Terres' }]);
+});
