@@ -1,3 +1,4 @@
+import { MSG_NOT_SENT } from '../collection/confirmDue';
 import { isHeard, pressOn } from '../journal/delivery';
 import { watchEarlierSend } from '../journal/earlierSend';
 import { holdEcriture, lireEcriture, type MarqueEcriture, noterExtra, oublierEcriture } from '../journal/marker';
@@ -27,8 +28,6 @@ export interface PaymentState {
   /** The outcome of a press or of the earlier send: nothing more is sent in this opening. */
   message: DocumentMessage | undefined;
 }
-
-const MSG_NOT_SENT = 'Ce paiement n’a pas été envoyé : rien n’est enregistré.';
 
 export function openSupplierPayment(settlement: SupplierSettlement) {
   const { id } = settlement;
