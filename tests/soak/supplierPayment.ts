@@ -4,7 +4,7 @@ import type { SupplierDocument, SupplierSettlement } from '../../src/purchasing/
 import { SLIP_PARTS } from '../../src/slips/slipParts';
 import { openSupplierPayment } from '../../src/supplier-settlements/paymentSession';
 import type { Treasury } from '../../src/treasury/treasuryRecord';
-import type { Entry, Form, Tell } from './forms';
+import type { Entry, Form, News, Tell } from './forms';
 
 const SETTLEMENT = { id: 'BF02', supplierId: 'SUP5', supplierName: 'Limonaderie Manjavolo' } as SupplierSettlement;
 const TREASURY = { id: 'T5', name: 'Banque Fanilosoa', balance: 3_000_000 } as Treasury;
@@ -36,7 +36,7 @@ export function supplierPayment(tell: Tell, tellOfEarlier: Tell, typed: () => En
         const standing = wasPressed ? await partsOnSettlement(number) : [];
         const missing = SLIP_PARTS.filter((part) => !standing.includes(part));
         const isPaid = missing.length === 0 || (await pay(number, missing));
-        tell(number, isPaid ? 'recorded' : 'look');
+        tell(number, isPaid ? 'recorded' : newsOf(session.state().message?.text));
         return true;
       } finally {
         isPressing = false;
@@ -55,6 +55,12 @@ export function supplierPayment(tell: Tell, tellOfEarlier: Tell, typed: () => En
         throw new Error(parts.length < SLIP_PARTS.length ? `1 étape sur 2 : ${message}` : message);
       });
   }
+}
+
+/** What its user makes of a message; where it speaks of one part only, he looks at the settlement. */
+function newsOf(message = ''): News {
+  if (/^Paiement .* déjà enregistré/.test(message)) return 'recorded';
+  return /pas été envoyé non plus/.test(message) ? 'absent' : 'look';
 }
 
 async function partsOnSettlement(number: number) {
