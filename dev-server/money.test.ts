@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { roundToCent } from '../src/kit/cents';
+import type { SupplierDocument } from '../src/purchasing/supplierRecord';
 import { contradictions } from '../tests/support/books';
 import { businessOf, signIn } from '../tests/support/business';
 import { createPhone } from '../tests/support/phone';
@@ -45,11 +46,34 @@ const STEPS: Record<string, (business: Business, step: Step) => object | undefin
   },
   'treasury-transfer-validate': pendingTransfer,
   'treasury-transfer-reject': pendingTransfer,
+  'supplier-add-payment': (_, { settlementId, treasuryId, id, amount, part }) => ({
+    settlementId,
+    payment: { id: `SPAY${id}`, type: 'payment', amount, paymentType: part, treasuryId },
+  }),
+  'supplier-delete-payment': (business, step) => {
+    return { settlementId: step.settlementId, documentId: documentOf(business, step, 'payment')?.id, motif: 'Erreur' };
+  },
+  'supplier-cancel-invoice': (business, step) => {
+    const { id: cancelledInvoiceId = '', amount } = documentOf(business, step, 'invoice') ?? {};
+    const creditNote = { id: `SCN${step.id}`, type: 'creditNote', amount, cancelledInvoiceId };
+    return { settlementId: step.settlementId, documentId: cancelledInvoiceId, creditNote, stockAdjustments: [] };
+  },
+  'supplier-move-invoice': (business, step) => ({
+    sourceSettlementId: step.settlementId,
+    documentId: documentOf(business, step, 'invoice')?.id,
+    targetSettlementId: 'BF03',
+    requestId: `DEP${step.id}`,
+  }),
+  'supplier-settlement-merge': (_, { settlementId, id }) => ({
+    mergedSettlement: { id: `SSM${id}`, supplierId: 'SUP5', status: 'pending' },
+    originalSettlementIds: [settlementId, 'BF03'],
+  }),
 };
 
 interface Step {
   operation: string;
   slipId: string;
+  settlementId: string;
   treasuryId: string;
   id: number;
   amount: number;
@@ -60,6 +84,7 @@ interface Step {
 const anyStep: fc.Arbitrary<Step> = fc.record({
   operation: fc.constantFrom(...Object.keys(STEPS)),
   slipId: fc.constantFrom('S01', 'S07', 'S12', 'S22'),
+  settlementId: fc.constantFrom('BF02', 'BF09'),
   treasuryId: fc.constantFrom('T1', 'T2', 'T4'),
   id: fc.nat(40),
   amount: fc.integer({ min: 1, max: 9_000_000 }).map((cents) => cents / 100),
@@ -93,3 +118,8 @@ function pendingTransfer(business: Business, { id }: Step) {
   const pending = business.collection('treasury_transfers').query({ where: { status: 'pending' } });
   return { transferId: pending[id % pending.length]?.id };
 }
+
+const documentOf = (business: Business, { settlementId, id }: Step, type: string) => {
+  const found = business.collection<SupplierDocument>('supplier_documents').query({ where: { settlementId, type } });
+  return found[id % found.length];
+};

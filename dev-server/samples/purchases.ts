@@ -3,6 +3,7 @@ import { roundToCent, toNumber } from '../../src/kit/cents';
 import type { DocumentLine } from '../../src/orders/orderRecord';
 import type { PurchaseOrder } from '../../src/purchasing/purchaseOrder';
 import type { SupplierDocument, SupplierSettlement } from '../../src/purchasing/supplierRecord';
+import { soldeDocuments } from '../../src/supplier-settlements/settlementBalances';
 import type { Calendar } from './calendar';
 import { PRODUCTS } from './catalogue';
 import { depositLine } from './documents';
@@ -155,13 +156,11 @@ const PREFIXES: Record<string, readonly [id: string, number: string]> = {
   payment: ['SPAY', 'PAY'],
 };
 
-/** `amount` follows from the documents once they are stored. */
 export function settlement(
   fields: Pick<SupplierSettlement, 'id' | 'supplierId' | 'date'> & Partial<SupplierSettlement>,
   drafts: readonly Draft[],
 ): SettlementWithDocuments {
-  const { id, supplierId, date } = fields;
-  const supplierName = nameOf(supplierId);
+  const { id, supplierId, date, supplierName = nameOf(supplierId) } = fields;
   const documents = drafts.map((draft, index): SupplierDocument => {
     const [prefix, short] = PREFIXES[draft.type ?? ''] ?? [];
     const created = draft.date ?? date;
@@ -181,10 +180,8 @@ export function settlement(
       lines: Array.isArray(draft.lines) ? draft.lines.map(withIds(own)) : draft.lines,
     };
   });
-  return {
-    settlement: { supplierName, currency: 'MGA', status: 'pending', createdAt: date, updatedAt: date, ...fields },
-    documents,
-  };
+  const made = { createdAt: date, updatedAt: date, amount: soldeDocuments(documents) };
+  return { settlement: { supplierName, currency: 'MGA', status: 'pending', ...made, ...fields }, documents };
 }
 
 const withIds = (documentId: string) => (line: DocumentLine, index: number) => ({

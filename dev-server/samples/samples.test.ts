@@ -80,6 +80,7 @@ test.each([
 test('the large business has its many records, and they agree too', () => {
   const business = createBusiness({ size: 'large' });
   expect(business.records('settlement_slips')).toHaveLength(5_000);
+  expect(business.records('supplier_settlements')).toHaveLength(5_000);
   const counts = ['products', 'product_category_prices', 'warehouse_stock'].map(
     (name) => business.records(name).length,
   );

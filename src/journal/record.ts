@@ -18,6 +18,15 @@
  *   still sees the sheet (not for the last two calls);
  * - for the first three, the question at its opening what became of an earlier send: `useEnvoiPrecedent` for documents, which
  *   stands for `useEcriture` too, and `watchEarlierSend` for the others.
+ *
+ * Some writes keep an account of their own. `atMostOnce.test.ts` puts them and the journal to the same cases:
+ *
+ * | it records                              | file                          | a second one is prevented by                   |
+ * | --------------------------------------- | ----------------------------- | ---------------------------------------------- |
+ * | an order                                | `orders/sendOrderOnce.ts`     | its id, which stays with the cart              |
+ * | the delivery note of an order           | `deliveries/sendWithKey.ts`   | its key, which makes one note for good         |
+ * | money received without a link, on slips | `receipts/reconciliations.ts` | what the receipt itself notes of each attempt  |
+ * | a breakage line; a count alike          | `stock/breakageEntry.ts`      | the id of its entry, which is recorded once    |
  */
 
 import { ask, deliver, type JournalPress, pressOn, settleEarlier } from './delivery';

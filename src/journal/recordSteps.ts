@@ -24,7 +24,7 @@ import {
   sameJson,
 } from './marker';
 
-const MSG_STEP_UNVERIFIABLE =
+export const MSG_STEP_UNVERIFIABLE =
   'Impossible de vérifier ce qui a été enregistré (serveur injoignable). Rien n’est renvoyé : réessayez quand la connexion revient.';
 
 /** One request of a write that takes several. */

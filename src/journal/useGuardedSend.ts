@@ -19,6 +19,7 @@ import { messageErreurEcriture } from './delivery';
  * | ------------------------------------------------------------ | --------------------------------------------------- |
  * | makes one call of the journal                                | nothing: the journal knows what is under way        |
  * | reads before it writes                                       | stops unless `press.isLatest() && press.isOpen()`   |
+ * | the same, and what is entered can be changed once it is free | stops unless `press.holdsButton()`                  |
  * | saves by several requests, each of which the next may repeat | `waits: true`, and stops unless `press.isLatest()`  |
  * | must not be made twice, or limits its requests by itself     | `timeoutMs: null`                                   |
  * | reads or asks first, for as long as that takes               | `startsLimit: true`, then `press.startLimit()`      |
@@ -40,6 +41,8 @@ export interface GuardedSend {
 export interface Press {
   /** Nobody has pressed since. */
   isLatest(): boolean;
+  /** The same, and its time limit has not passed. */
+  holdsButton(): boolean;
   /** The sheet still shows, in the opening in which it was pressed. */
   isOpen(): boolean;
   /** Closes the sheet while it `isOpen`. */
@@ -114,6 +117,7 @@ export function createGuard(onClose: () => unknown) {
       };
       const press: Press = {
         isLatest,
+        holdsButton: () => isLatest() && state().busy,
         isOpen,
         startLimit,
         close() {

@@ -1,6 +1,7 @@
 import { type ReactNode, useId, useRef } from 'react';
 import type { Color } from './colors';
 import { tapFeedback, useLongPress } from './gestures';
+import { Icon } from './icons';
 import { Num } from './Num';
 
 export interface BreakdownItem {
@@ -25,6 +26,10 @@ export interface ListCardProps {
   statusColor?: string;
   onClick?: () => void;
   onLongPress?: () => void;
+  /** The card is ticked by `onClick`, not opened. */
+  checked?: boolean;
+  /** It cannot be chosen now. */
+  dimmed?: boolean;
   footer?: ReactNode;
   /** In ms: cards enter one after another, `index * 25` for instance. Without it the card is simply there. */
   animationDelay?: number;
@@ -47,6 +52,8 @@ export function ListCard({
   statusColor,
   onClick,
   onLongPress,
+  checked,
+  dimmed = false,
   footer,
   animationDelay,
   startsGroup = false,
@@ -60,6 +67,8 @@ export function ListCard({
   let classes = enters ? 'row-card tap is-entering' : 'row-card tap';
   if (statusColor) classes += ' row-card--stripe';
   if (startsGroup) classes += ' is-new-group';
+  if (checked) classes += ' is-chosen';
+  if (dimmed) classes += ' is-dimmed';
   return (
     <article
       ref={card}
@@ -68,10 +77,16 @@ export function ListCard({
       {...(onLongPress ? longPress : undefined)}
     >
       {statusColor && <span className="row-card__stripe" style={{ background: statusColor }} />}
-      <div className="row-card__top">
+      <div className={checked ? 'row-card__top is-checked' : 'row-card__top'}>
+        {checked !== undefined && (
+          <span className="check">
+            <Icon name="tick" size={16} />
+          </span>
+        )}
         {onClick ? (
           <button
             type="button"
+            aria-pressed={checked}
             className="row-card__title row-card__open clamp-2"
             id={name}
             aria-labelledby={`${name} ${name}reference ${name}figure`}

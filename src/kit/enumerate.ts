@@ -1,4 +1,7 @@
-/** A part of a list in words: standing first, between others, and last. Whole texts, so that the translation knows them. */
+/**
+ * A part of a list in words: standing first, after others, and last where that is told in another way. Whole texts, so
+ * that the translation knows them.
+ */
 export interface Part {
   alone: string;
   next?: (before: string) => string;
@@ -10,6 +13,6 @@ export function enumerate(all: (Part | '' | false | null | undefined)[]): string
   const parts = all.filter((part): part is Part => Boolean(part));
   return parts.reduce((before, { alone, next, last }, i) => {
     if (i === 0) return alone;
-    return (i === parts.length - 1 ? last : next)?.(before) ?? before;
+    return (i === parts.length - 1 ? (last ?? next) : next)?.(before) ?? before;
   }, '');
 }

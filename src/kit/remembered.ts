@@ -9,3 +9,14 @@ export function remembered<K extends object, V extends {}>(compute: (key: K) => 
     return value;
   };
 }
+
+/** The same function, which keeps its last result for as long as it is given the same values. */
+export function keepingLast<Given extends unknown[], Result>(
+  compute: (...given: Given) => Result,
+): (...given: Given) => Result {
+  let last: { given: Given; result: Result } | undefined;
+  return (...given) => {
+    if (!last || given.some((value, i) => value !== last?.given[i])) last = { given, result: compute(...given) };
+    return last.result;
+  };
+}

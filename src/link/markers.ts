@@ -128,9 +128,16 @@ export function hasEcritureInDoubt(): boolean {
   });
 }
 
-/** A plan of which a part is recorded: it is finished or given up, however long that takes. */
-export const isHalfDone = ({ etapes, extra }: { etapes?: unknown; extra?: { requetes?: unknown } }) =>
-  Array.isArray(etapes) && etapes.length > 0 && Boolean(extra?.requetes);
+interface MarkerFacts {
+  envoye?: unknown;
+  creeLe?: unknown;
+  etapes?: unknown;
+  extra?: { requetes?: unknown };
+}
+
+/** A plan of which a part is recorded, or may be: it is finished or given up, however long that takes. */
+export const isHalfDone = ({ envoye, etapes, extra }: MarkerFacts) =>
+  (envoye === true || (Array.isArray(etapes) && etapes.length > 0)) && Boolean(extra?.requetes);
 
 /** The phone is handed over: nothing of its writes remains. */
 export function forgetAllMarkers(): void {
@@ -152,6 +159,6 @@ function markerKeys(prefix = PREFIXE_MARQUE_ECRITURE): string[] {
   return [...new Set(all)].filter((key) => key.startsWith(prefix));
 }
 
-function readFacts(text: string | null): { envoye?: unknown; creeLe?: unknown; etapes?: unknown; extra?: object } {
+function readFacts(text: string | null): MarkerFacts {
   return safely(() => JSON.parse(text ?? '')) ?? {};
 }

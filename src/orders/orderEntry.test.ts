@@ -160,7 +160,7 @@ test('no check says that nothing was recorded while a send is in doubt', async (
   entry.add(entry.catalogue.read().products[0]!, 2, null);
   const saving = createOrderSave(entry, { say: () => {}, onSuccess: () => {} });
   saving.open();
-  const press = { isLatest: () => true, isOpen: () => true, close() {}, startLimit() {} };
+  const press = { isLatest: () => true, holdsButton: () => true, isOpen: () => true, close() {}, startLimit() {} };
   await expect(saving.save(press)).rejects.toThrow("rien n'a été enregistré");
 
   answers['/clients/C1'] = ALL['/clients'][0];

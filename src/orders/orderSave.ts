@@ -107,11 +107,13 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     }
   }
 
+  const figures = () => orderFigures(entry.catalogue.read(), { ...entry.read(), encours: null });
+
   async function send(press: Press): Promise<void> {
     const { client, cart } = entry.read();
     if (!client) return;
     const { references } = entry.catalogue.read();
-    const { deposits, deliveryFee } = orderFigures(entry.catalogue.read(), { client, cart, encours: null });
+    const { deposits, deliveryFee, total } = figures();
 
     const fresh = await relireAvantEnregistrement(client, cart).catch((error: Error) => {
       throw new Error(sayStopped(error.message));
@@ -122,8 +124,6 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     const { message } = recalculerConsigneEtFrais({ ...shown, ...fresh });
     if (message) {
       entry.take(fresh);
-      // The order in doubt has the amounts of before: a second send under its id would seem to have changed them.
-      verifierMemeBon ||= isInDoubt;
       throw new Error(sayStopped(message));
     }
 
@@ -141,6 +141,7 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
       outcome = await enregistrerBonIdempotent({
         empreinte,
         clientId: client.id,
+        total,
         courant,
         verifierMemeBon,
         lireBon,
@@ -159,7 +160,7 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     if (outcome.etat !== 'verification-impossible' && outcome.etat !== 'abandonne') {
       isInDoubt = outcome.etat === 'doublon-non-verifie';
     }
-    if (outcome.etat === 'enregistre') succeed(outcome.id, { client, empreinte }, press);
+    if (outcome.etat === 'enregistre') succeed(outcome.id, { client, empreinte, total }, press);
     else if (press.isLatest() && press.isOpen()) explain(outcome);
   }
 
@@ -170,11 +171,12 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
   }
 
   /** The order is recorded, perhaps long after the time limit of its press. */
-  function succeed(id: string, sent: { client: Client; empreinte: string }, press: Press): void {
+  function succeed(id: string, sent: { client: Client; empreinte: string; total: number }, press: Press): void {
     const { client, cart } = entry.read();
     const isOther = !client || empreinteBon(client.id, cart) !== sent.empreinte;
-    // Somebody else finds it: the later press, which asks first for a changed cart, or the entry that is open now.
-    if (press.isOpen() ? isOther && !press.isLatest() : openEntries > 0 || signInNumber() !== signIn) return;
+    // Somebody else finds it: the later press, for another cart or at other prices, or the entry that is open now.
+    const isOvertaken = !press.isLatest() && (isOther || figures().total !== sent.total);
+    if (press.isOpen() ? isOvertaken : openEntries > 0 || signInNumber() !== signIn) return;
     // For a sheet that was closed the pending order stays: the next entry tells its user.
     if (press.isOpen()) oublierBonEnAttente(storage);
     if (told.has(id)) return;

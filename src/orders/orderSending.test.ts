@@ -81,7 +81,13 @@ test('the refusal of an id that exists is told from other refusals', () => {
 });
 
 test.each<[string, Answer, object, boolean]>([
-  ['of the same customer counts as sent', { status: 200, body: { clientId: 'C1' } }, { etat: 'enregistre' }, true],
+  ['as it is sent now', { status: 200, body: { clientId: 'C1', total: 900 } }, { etat: 'enregistre' }, true],
+  [
+    'at the prices of an earlier send',
+    { status: 200, body: { clientId: 'C1', total: 800 } },
+    { etat: 'deja-enregistre', memeBon: false },
+    false,
+  ],
   ['of another customer', { status: 200, body: { clientId: 'C2' } }, { etat: 'numero-pris' }, false],
   ['that was deleted', { status: 200, body: { clientId: 'C1', deletedAt: 'x' } }, { etat: 'supprime' }, false],
   ['that cannot be read', { status: 503 }, { etat: 'doublon-non-verifie' }, true],
@@ -97,7 +103,8 @@ test.each<[string, Answer, object, boolean]>([
   };
   const { apiRequest } = await import('../link/apiRequest');
   const outcome = await pending.enregistrerBonIdempotent({
-    ...{ empreinte: 'C1#P1||1', clientId: 'C1', courant, verifierMemeBon: false, storage, lireBon: pending.lireBon },
+    ...{ empreinte: 'C1#P1||1', clientId: 'C1', total: 900, courant, verifierMemeBon: false },
+    ...{ storage, lireBon: pending.lireBon },
     enregistrer: (id) => apiRequest('/_operations/delivery-order-save', { method: 'POST', body: { id } }),
     press: { isLatest: () => true, isOpen: () => true },
   });

@@ -1,5 +1,6 @@
 /** One order for one cart, however often it is sent and whatever becomes of the answers. */
 import type { Press } from '../journal/useGuardedSend';
+import { sameAmount, toNumber } from '../kit/cents';
 import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { isDuplicateId, isMissing } from '../link/errors';
@@ -19,6 +20,7 @@ interface Found {
   id: string;
   numero: string;
   clientName: string;
+  total: number;
   nouvelId: string;
 }
 
@@ -67,16 +69,17 @@ export async function verifierBonEnAttente({
   const now = readPendingOrder(storage);
   if (now?.id !== id || now.empreinte !== empreinte || !isWanted()) return { etat: 'aucun' };
   if (order?.id !== id) return { etat: mayArrive ? 'illisible' : 'absent', id };
-  const nouvelId = idAfter(id, storage);
-  if (order.deletedAt) return { etat: 'supprime', id, nouvelId };
-  return {
-    etat: 'enregistre',
-    id,
-    nouvelId,
-    numero: order.number || orderNumber(id),
-    clientName: order.clientName ?? '',
-  };
+  if (order.deletedAt) return { etat: 'supprime', id, nouvelId: idAfter(id, storage) };
+  return { etat: 'enregistre', ...found(order, storage) };
 }
+
+const found = ({ id, number, clientName, total }: Order, storage: StockageBonEnAttente): Found => ({
+  id,
+  numero: number || orderNumber(id),
+  clientName: clientName ?? '',
+  total: toNumber(total),
+  nouvelId: idAfter(id, storage),
+});
 
 /** The sends of this run of the application that are not answered yet, by the id of their order. */
 const unanswered = new Map<string, number>();
@@ -92,16 +95,18 @@ function isUnderWay({ id, creeLe = 0 }: BonEnAttente): boolean {
 
 export type EnvoiBon =
   | { etat: 'enregistre'; id: string }
-  /** Found recorded before anything was sent. `memeBon`: from the very same cart. */
+  /** An earlier send had recorded it, and nothing was recorded now. `memeBon`: from the very same cart, at the same prices. */
   | ({ etat: 'deja-enregistre'; memeBon: boolean } & Found)
   | { etat: 'supprime' | 'numero-pris'; nouvelId: string }
   | { etat: 'verification-impossible' | 'doublon-non-verifie' }
-  /** Another press has taken over, or the sheet was closed, before anything was sent. */
+  /** Another press has taken over, or the sheet was closed: whoever asks next is told. Nothing was recorded now. */
   | { etat: 'abandonne' };
 
 export interface OrderToSend extends Where {
   empreinte: string;
   clientId: string;
+  /** What it comes to now: a deposit may have been changed at the office since an earlier send of this cart. */
+  total: number;
   /** The id that the entry holds for its next send. */
   courant: string;
   /** The cart may be the one that an earlier entry has sent: ask first, also when nothing was changed. */
@@ -113,7 +118,7 @@ export interface OrderToSend extends Where {
 
 /** Refusals other than that of an id that exists pass through; the pending order then stays bound to the cart. */
 export async function enregistrerBonIdempotent(bon: OrderToSend): Promise<EnvoiBon> {
-  const { empreinte, clientId, verifierMemeBon, lireBon, storage, enregistrer, press } = bon;
+  const { empreinte, clientId, total, verifierMemeBon, lireBon, storage, enregistrer, press } = bon;
   const isWanted = () => press.isLatest() && press.isOpen();
   let { courant } = bon;
   const stored = readPendingOrder(storage);
@@ -122,7 +127,8 @@ export async function enregistrerBonIdempotent(bon: OrderToSend): Promise<EnvoiB
     if (!isWanted()) return { etat: 'abandonne' };
     if (earlier.etat === 'illisible') return { etat: 'verification-impossible' };
     if (earlier.etat === 'enregistre') {
-      return { ...earlier, etat: 'deja-enregistre', memeBon: stored.empreinte === empreinte };
+      const memeBon = stored.empreinte === empreinte && sameAmount(earlier.total, total);
+      return { ...earlier, etat: 'deja-enregistre', memeBon };
     }
     if (earlier.etat === 'supprime') courant = earlier.nouvelId;
   }
@@ -137,6 +143,9 @@ export async function enregistrerBonIdempotent(bon: OrderToSend): Promise<EnvoiB
     if (order?.id !== id) return { etat: 'doublon-non-verifie' };
     if (order.clientId !== clientId) return { etat: 'numero-pris', nouvelId: idAfter(id, storage) };
     if (order.deletedAt) return { etat: 'supprime', nouvelId: idAfter(id, storage) };
+    if (!sameAmount(toNumber(order.total), total)) {
+      return isWanted() ? { etat: 'deja-enregistre', memeBon: false, ...found(order, storage) } : { etat: 'abandonne' };
+    }
   } finally {
     countUnanswered(id, -1);
   }

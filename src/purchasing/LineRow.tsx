@@ -8,7 +8,7 @@ interface LineRowProps {
   name: string | undefined;
   /** Set apart by middle dots. What is absent or false is left out. */
   details: readonly ReactNode[];
-  amount: ReactNode;
+  amount: string;
 }
 
 /** One line of a purchase order or a supplier's document. */

@@ -9,10 +9,11 @@ import { recordPath } from '../kit/reads/reads';
 import { useRead } from '../kit/reads/useRead';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { apiRequest } from '../link/apiRequest';
-import { type DocumentLine, effectiveUnits, goodsOf, packagingOf } from '../orders/orderRecord';
+import { type DocumentLine, goodsOf, packagingOf } from '../orders/orderRecord';
 import { CREDIT_NOTE_LABELS, documentKind, METHOD_LABELS, paymentTypeLabel, signedAmount } from './documentLabels';
 import { LineRow } from './LineRow';
-import { discountSign, goodsName, isCrate, packageSize, packagingName } from './purchaseLines';
+import { goodsName, isCrate, lineDiscount, packagingName } from './purchaseLines';
+import { lineUnits, unitsPerPackageOf } from './purchaseTotals';
 import type { SupplierDocument } from './supplierRecord';
 
 interface SupplierDocumentDetailsSheetProps {
@@ -130,15 +131,15 @@ function Lines({ title, totalLabel, lines, draw }: LinesProps) {
 
 function drawGoods(line: DocumentLine, index: number) {
   const { quantity, unitPrice } = line;
-  const size = packageSize(line);
+  const size = unitsPerPackageOf(line);
   const priced =
     size > 1
       ? [
-          <Num key="units">{`${quantity} × ${size} = ${effectiveUnits(line)} u.`}</Num>,
+          <Num key="units">{`${quantity} × ${size} = ${lineUnits(line)} u.`}</Num>,
           <Num key="package">{`${formatAriary(unitPrice)}/colis`}</Num>,
           <Num key="unit">{`${formatAriary(unitPrice / size)}/u.`}</Num>,
         ]
-      : [<Num key="units">{`${quantity} u.`}</Num>, <Num key="unit">{`${formatAriary(unitPrice)}/u.`}</Num>];
+      : [<span key="units">{`${quantity} u.`}</span>, <Num key="unit">{`${formatAriary(unitPrice)}/u.`}</Num>];
   return (
     <LineRow
       key={index}
@@ -159,4 +160,4 @@ const drawPackaging = (line: DocumentLine, index: number) => (
   />
 );
 
-const discountOf = (line: DocumentLine) => discountSign(line) && <Num key="discount">{discountSign(line)}</Num>;
+const discountOf = (line: DocumentLine) => lineDiscount(line) && <Num key="discount">{lineDiscount(line)}</Num>;

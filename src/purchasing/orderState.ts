@@ -35,13 +35,24 @@ export const hasReceivedQuantity = (lines: unknown): boolean =>
 export const isOpenOrder = ({ status }: Pick<PurchaseOrder, 'status'>): boolean =>
   status === 'pending' || status === 'draft';
 
+const DRAFT: StatusChip = { label: 'Brouillon' };
+
+interface StatusChip {
+  label: string;
+  tone?: Tone;
+}
+
 /** The status in words. A map, since a status is a text from outside: "constructor" must find nothing. */
-export const ORDER_STATUS_CHIPS: ReadonlyMap<unknown, { label: string; tone?: Tone }> = new Map([
-  ['draft', { label: 'Brouillon' }],
+export const ORDER_STATUS_CHIPS: ReadonlyMap<unknown, StatusChip> = new Map([
+  ['draft', DRAFT],
   ['pending', { label: 'En attente', tone: 'warning' }],
   ['received', { label: 'Reçue', tone: 'success' }],
   ['cancelled', { label: 'Annulée', tone: 'danger' }],
 ]);
+
+/** An unknown status is shown as a draft. */
+export const orderStatusChip = ({ status }: Pick<PurchaseOrder, 'status'>): StatusChip =>
+  ORDER_STATUS_CHIPS.get(status) ?? DRAFT;
 
 /** Names the order to whoever finds it open on another station. */
 export function orderLockTitle(order: PurchaseOrder): string {

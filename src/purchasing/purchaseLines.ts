@@ -1,10 +1,8 @@
 import { toNumber } from '../kit/cents';
 import type { DocumentLine } from '../orders/orderRecord';
+import { compactDiscount } from './purchaseTotals';
 
-/* How the lines of purchase orders and supplier documents are read. Their names are data, and may be missing. */
-
-/** The units in one package of a line; a line by the unit has packages of one. */
-export const packageSize = ({ unitsPerPackage }: DocumentLine): number => toNumber(unitsPerPackage) || 1;
+/* How the lines of purchase orders and supplier documents are shown. Their names are data, and may be missing. */
 
 export const goodsName = ({ product, designation }: DocumentLine): string | undefined => product?.name || designation;
 
@@ -14,5 +12,5 @@ export const packagingName = (line: DocumentLine): string | undefined =>
   line.designation || (isCrate(line) ? line.crate : line.bottle)?.designation;
 
 /** "−5%"; nothing for a surcharge, which the line's total holds. */
-export const discountSign = ({ discount }: DocumentLine): string | undefined =>
-  toNumber(discount) > 0 ? `−${discount}%` : undefined;
+export const lineDiscount = ({ discount }: DocumentLine): string | undefined =>
+  toNumber(discount) > 0 ? compactDiscount(toNumber(discount)) : undefined;

@@ -45,6 +45,12 @@ export const TRANSPORT_MODE_LABELS: Readonly<Record<TransportMode, string>> = {
   per_package: 'Par colis',
 };
 
+/** Names the transport fee, with what it is counted by where that is known. */
+export function transportTitle({ transportFeeMode: mode }: Pick<PurchaseOrder, 'transportFeeMode'>): string {
+  const label = mode && mode !== 'none' && TRANSPORT_MODE_LABELS[mode];
+  return label ? `Transport (${label})` : 'Transport';
+}
+
 /** The only door for orders: lists and single answers go through it, for `lines` may be stored as JSON text. */
 export const readPurchaseOrder = (row: unknown): PurchaseOrder =>
   withLines<PurchaseOrder>(recordOf<PurchaseOrder>(row));

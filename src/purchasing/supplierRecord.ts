@@ -109,3 +109,5 @@ export const SETTLEMENT_STATUS_CHIPS: Readonly<Record<SettlementStatus, { label:
 
 export const settlementStatusChip = ({ status }: Pick<SupplierSettlement, 'status'>) =>
   SETTLEMENT_STATUS_CHIPS[status as SettlementStatus] ?? SETTLEMENT_STATUS_CHIPS.pending;
+
+export const currencyOf = ({ currency }: Pick<SupplierSettlement, 'currency'>): string => currency?.trim() || 'MGA';

@@ -22,11 +22,11 @@ test('the ticket of a session has all its movements, or is not printed', async (
   const treasuries = business.collection<Treasury>('treasuries');
   const shown = treasuries.get('T2')!;
   const createdAt = new Date(phone.now()).toISOString();
-  for (let sale = 0; sale < 300; sale++) {
+  for (let sale = 0; sale < 600; sale++) {
     const movement = { id: `SALE${sale}`, treasuryId: 'T2', type: 'in', amount: 1_000, description: 'Vente' } as const;
     business.collection<Movement>('treasury_movements').insert({ ...movement, date: createdAt, createdAt, balance: 0 });
   }
-  treasuries.update('T2', { balance: shown.balance + 300_000 });
+  treasuries.update('T2', { balance: shown.balance + 600_000 });
 
   for (const path of ['/treasury_movements/query', '/treasuries/T2']) {
     business.levers.refuseNext({ path, status: 503 });

@@ -3,15 +3,16 @@
  * missing shows as money too much, or too little.
  */
 import { texteErreurLecture } from '../kit/reads/erreurLecture';
+import { lirePageParDate } from '../kit/reads/pagesParDate';
 import { queryCollection } from '../kit/reads/reads';
 import { isTrue } from '../kit/reads/recordValues';
 import { afficherErreurImpression } from '../kit/toast';
 import { platform } from '../link/platform';
 import { currentUser } from '../link/session';
 import { closingPreviewTicket, sessionTicket } from './session';
-import type { Treasury, TreasuryReceipt } from './treasuryRecord';
+import type { Treasury, TreasuryMovement, TreasuryReceipt } from './treasuryRecord';
 import { printTreasuryReceipt, type TreasuryReceiptTicket } from './treasuryTicket';
-import { readMovements, readTreasury } from './useTreasuries';
+import { newestFirst, readTreasury } from './useTreasuries';
 
 export type TicketPaper = '58mm' | '88mm';
 
@@ -53,6 +54,15 @@ async function print(paper: TicketPaper, read: () => Promise<TreasuryReceiptTick
   }
 }
 
-/** All that was recorded since the day of the opening, however much that is. */
-const readSession = ({ id, openedAt }: Treasury) =>
-  readMovements({ treasuryId: id, ...(openedAt ? { createdAt: { $gte: openedAt.slice(0, 10) } } : {}) });
+const PAGE_SIZE = 500;
+
+/** All that was recorded since the day of the opening: in pages, for a bank account can stay open for years. */
+async function readSession({ id, openedAt }: Treasury): Promise<readonly TreasuryMovement[]> {
+  const where = { treasuryId: id, ...(openedAt ? { createdAt: { $gte: openedAt.slice(0, 10) } } : {}) };
+  const deja: TreasuryMovement[] = [];
+  for (;;) {
+    const page = await lirePageParDate({ table: 'treasury_movements', where, deja, taille: PAGE_SIZE });
+    deja.push(...page.nouveaux);
+    if (page.fin || page.nouveaux.length === 0) return newestFirst(deja);
+  }
+}

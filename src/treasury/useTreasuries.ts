@@ -88,20 +88,16 @@ export const readTreasury = async (id: string): Promise<Treasury> =>
 export const useTreasuryMovements = (id: string, limit = 200) =>
   useRead({
     of: id && `${id} ${limit}`,
-    read: () => readMovements({ treasuryId: id }, limit),
+    async read() {
+      const body = { where: { treasuryId: id }, orderBy: '-date', limit };
+      const answer = await apiRequest('/treasury_movements/query', { method: 'POST', body });
+      return newestFirst(listOf<TreasuryMovement>(answer, 'Format de réponse serveur inattendu'));
+    },
     failure: 'Erreur mouvements',
   });
 
-/** Newest first. */
-export async function readMovements(
-  where: Record<string, unknown>,
-  limit?: number,
-): Promise<readonly TreasuryMovement[]> {
-  const body = { where, orderBy: '-date', limit };
-  const answer = await apiRequest('/treasury_movements/query', { method: 'POST', body });
-  const movements = listOf<TreasuryMovement>(answer, 'Format de réponse serveur inattendu');
-  return [...movements].sort((a, b) => timeOf(b) - timeOf(a) || recordedAt(b) - recordedAt(a));
-}
+export const newestFirst = (movements: readonly TreasuryMovement[]): readonly TreasuryMovement[] =>
+  [...movements].sort((a, b) => timeOf(b) - timeOf(a) || recordedAt(b) - recordedAt(a));
 
 /** The transfers that wait for a decision: those out of the treasury, then those into it; without an id, all. */
 export function usePendingTransfers(treasuryId?: string) {

@@ -85,6 +85,10 @@ const TROUBLES: Record<string, Trouble> = {
     levers.loseNextAnswer({ method: 'POST', path: '/clients' });
     await tap(page, 'Créer');
     await expect(sheet(page)).toContainText('peut-être');
+    // A press that stops before it sends says nothing of the one before it.
+    levers.refuseNext({ method: 'GET', path: '/clients', status: 503 });
+    await tap(page, 'Créer');
+    await expect(sheet(page)).toContainText('Impossible de vérifier si la saisie précédente a été enregistrée');
   },
   async 'who was refused'(page, { levers }) {
     levers.refuseNext({ method: 'POST', path: '/clients', status: 400, error: 'Base occupée.' });

@@ -3,9 +3,10 @@ import type { Treasury } from '../../dev-server/areas/cashBook';
 import type { Slip } from '../../dev-server/areas/slipBook';
 import type { Business } from '../../dev-server/core';
 import { contradictions } from '../support/books';
-import { test } from './practice';
+import { holdAnswers, test } from './practice';
 
-const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
+const tap = (page: Page, name: string | RegExp) => button(page, name).click();
 const choose = async (page: Page, action: string) => {
   await tap(page, 'Actions');
   await tap(page, action);
@@ -168,27 +169,45 @@ test('of two phones on one slip the second waits, then pays what the first one l
   await second.close();
 });
 
-test('what another phone has paid since the page opened is not paid again', async ({
+test('what another phone has recorded since the page opened is neither paid nor given back again', async ({
   openPhone,
   browser,
   practice: { business },
 }) => {
-  const page = await openPhone({ username: 'recouvre', path: '/bordereaux/S01' });
-  await shown(page, '125 000 Ar');
-  const other = await openPhone({ username: 'caisse', path: '/bordereaux/S01' }, await browser.newPage());
-  await choose(other, 'Ajouter un paiement');
-  await tap(other, /^Tout encaisser : 83/);
-  await tap(other, /^Encaisser 83/);
-  await expect(sheet(other)).toBeHidden();
-  await other.close();
+  business.levers.network.lanMobileEnabled = false;
+  /** Both phones take the same steps, this one while it reads its slip again. */
+  const repeat = async (id: string, steps: (phone: Page) => Promise<void>) => {
+    const path = `/bordereaux/${id}`;
+    const page = await browser.newPage();
+    const hold = await holdAnswers(page);
+    await openPhone({ username: 'admin', path }, page);
+    await shown(page, 'Actions');
+    const other = await openPhone({ username: 'chef', path }, await browser.newPage());
+    await steps(other);
+    await expect(sheet(other)).toBeHidden();
+    const release = hold('GET', `/api/settlement_slips/${id}`);
+    await steps(page);
+    await expect(button(page, 'Enregistrement…')).toBeDisabled();
+    release();
+    return sheet(page);
+  };
 
-  business.levers.delayNext({ method: 'GET', path: '/settlement_slips/S01', ms: 1_500 });
-  await choose(page, 'Ajouter un paiement');
-  await tap(page, /^Tout encaisser : 83/);
-  await tap(page, /^Encaisser 83/);
-  await expect(sheet(page)).toContainText('Le solde du bordereau a changé : rien n’a été enregistré.');
-  await expect(sheet(page)).toContainText('Reste : 42 000 Ar');
+  const payment = await repeat('S01', async (phone) => {
+    await choose(phone, 'Ajouter un paiement');
+    await tap(phone, /^Tout encaisser : 83/);
+    await tap(phone, /^Encaisser 83/);
+  });
+  await expect(payment).toContainText('Le solde du bordereau a changé : rien n’a été enregistré.');
+  await expect(payment).toContainText('Reste : 42 000 Ar');
   expect(moneyOf(business, 'S01')).toEqual([100_000, 83_000]);
+
+  const goods = await repeat('S23', async (phone) => {
+    await choose(phone, 'Retour marchandise');
+    await tap(phone, 'Tout');
+    await tap(phone, 'Enregistrer le retour');
+  });
+  await expect(goods).toContainText('Bordereau relu');
+  expect(slip(business, 'S23').totalAmount).toBe(0);
 });
 
 test('a slip that cannot be read after a payment says what was paid, and is not paid again', async ({

@@ -21,8 +21,14 @@ export async function signIn(username: string, password: string): Promise<void> 
   await login(username, password);
 }
 
+/** They change the same record: its page shows one of them at a time, and none in place of a busy one. */
+const RIVALS: Partial<Record<FormName, FormName>> = { day: 'dispute', dispute: 'day' };
+
 /** Opens the sheet where needed and presses its main button. False while the button is disabled. */
 export function press(name: FormName, entry: Entry, tell: Tell): boolean {
+  const rival = RIVALS[name];
+  if (rival) sheets.get(rival)?.close();
+  if (rival && sheets.has(rival)) return false;
   const sheet = sheets.get(name) ?? openSheet(name, entry, tell);
   sheets.set(name, sheet);
   return sheet.press(entry);

@@ -114,27 +114,28 @@ const INTERRUPTIONS = [
 
 const oneOf = <T extends object>(table: T) => fc.constantFrom(...(Object.keys(table) as (keyof T)[]));
 
-/** Of one or two kinds: what goes wrong needs several presses of the same. */
-export const anySequence: fc.Arbitrary<Sequence> = fc
-  .record({
-    wifi: fc.boolean(),
-    late: fc.boolean(),
-    forms: fc.tuple(fc.constantFrom(...FORMS), fc.constantFrom(...FORMS)),
-    events: fc.array(
-      fc.oneof(
-        { weight: 4, arbitrary: fc.constantFrom(0, 1) },
-        { weight: 3, arbitrary: oneOf(waits) },
-        { weight: 2, arbitrary: oneOf(writeFaults) },
-        { weight: 1, arbitrary: oneOf(otherFaults) },
-        { weight: 2, arbitrary: oneOf(surroundings) },
-        // Faults in the journal show most often where these meet.
-        { weight: 2, arbitrary: fc.constantFrom<EventName>(...INTERRUPTIONS) },
+/** Of this kind and at most one other: what goes wrong needs several presses of the same. */
+export const sequencesOf = (form: FormName): fc.Arbitrary<Sequence> =>
+  fc
+    .record({
+      wifi: fc.boolean(),
+      late: fc.boolean(),
+      forms: fc.tuple(fc.constant(form), fc.constantFrom(...FORMS)),
+      events: fc.array(
+        fc.oneof(
+          { weight: 4, arbitrary: fc.constantFrom(0, 1) },
+          { weight: 3, arbitrary: oneOf(waits) },
+          { weight: 2, arbitrary: oneOf(writeFaults) },
+          { weight: 1, arbitrary: oneOf(otherFaults) },
+          { weight: 2, arbitrary: oneOf(surroundings) },
+          // Faults in the journal show most often where these meet.
+          { weight: 2, arbitrary: fc.constantFrom<EventName>(...INTERRUPTIONS) },
+        ),
+        { minLength: 1, maxLength: 30, size: 'max' },
       ),
-      { minLength: 1, maxLength: 30, size: 'max' },
-    ),
-  })
-  .map(({ wifi, late, forms, events }) => ({
-    wifi,
-    late: late && !forms.some((form) => KINDS[form].isNeverLate),
-    events: events.map((event) => (typeof event === 'number' ? (`press ${forms[event]!}` as const) : event)),
-  }));
+    })
+    .map(({ wifi, late, forms, events }) => ({
+      wifi,
+      late: late && !forms.some((form) => KINDS[form].isNeverLate),
+      events: events.map((event) => (typeof event === 'number' ? (`press ${forms[event]!}` as const) : event)),
+    }));

@@ -1,6 +1,6 @@
 import fc from 'fast-check';
 import { beforeAll, describe, expect, test } from 'vitest';
-import { anySequence, type EventName, play, type Sequence } from './events';
+import { type EventName, play, type Sequence, sequencesOf } from './events';
 import { FORMS } from './kinds';
 import { bundleApplication, type StartApplication } from './start';
 
@@ -9,7 +9,10 @@ beforeAll(async () => {
   start = await bundleApplication();
 });
 
-describe.each(FORMS)('%s is recorded once', (form) => {
+const { SOAK_RUNS, SOAK_SEED, SOAK_PATH } = process.env;
+const isSoak = import.meta.env.MODE === 'soak';
+
+describe.each(FORMS)('%s is recorded once, and the phone tells the truth', (form) => {
   const press: EventName = `press ${form}`;
   test.each<[string, EventName[]]>([
     [
@@ -30,6 +33,23 @@ describe.each(FORMS)('%s is recorded once', (form) => {
     expect(await play(start, { wifi: false, events })).toEqual([]);
     expect(await play(start, { wifi: true, events })).toEqual([]);
   });
+
+  test('whatever happens', async () => {
+    const property = fc.asyncProperty(sequencesOf(form), async (sequence) => {
+      const wrong = await play(start, sequence);
+      if (wrong.length > 0) throw new Error(wrong.join('\n'));
+    });
+    const { failed, seed, counterexamplePath, counterexample, errorInstance } = await fc.check(property, {
+      numRuns: Number(SOAK_RUNS ?? (isSoak ? 700 : 20)),
+      ...(SOAK_SEED && { seed: Number(SOAK_SEED), path: SOAK_PATH }),
+    });
+    if (!failed) return;
+    throw new Error(
+      `${(errorInstance as Error).message}
+To remember: ${JSON.stringify(counterexample?.[0])}
+To run it again: SOAK_SEED=${seed} SOAK_PATH=${counterexamplePath} npm run soak -- -t "^${form} "`,
+    );
+  }, 7_200_000);
 });
 
 /** Sequences that once went wrong. Add what a failure prints, and say what was behind it. */
@@ -145,23 +165,3 @@ const remembered: Record<string, Sequence> = {
 test.each(Object.entries(remembered))('remembered: %s', async (_, sequence) => {
   expect(await play(start, sequence)).toEqual([]);
 });
-
-const { SOAK_SEED, SOAK_PATH } = process.env;
-const isSoak = import.meta.env.MODE === 'soak';
-
-test('whatever happens, each write is recorded once at the most, and the phone tells the truth about it', async () => {
-  const property = fc.asyncProperty(anySequence, async (sequence) => {
-    const wrong = await play(start, sequence);
-    if (wrong.length > 0) throw new Error(wrong.join('\n'));
-  });
-  const { failed, seed, counterexamplePath, counterexample, errorInstance } = await fc.check(property, {
-    numRuns: isSoak ? 10_000 : 300,
-    ...(SOAK_SEED && { seed: Number(SOAK_SEED), path: SOAK_PATH }),
-  });
-  if (!failed) return;
-  throw new Error(
-    `${(errorInstance as Error).message}
-To remember: ${JSON.stringify(counterexample?.[0])}
-To run it again: SOAK_SEED=${seed} SOAK_PATH=${counterexamplePath} npm run soak`,
-  );
-}, 3_600_000);

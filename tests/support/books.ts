@@ -5,16 +5,17 @@ import type { Business } from '../../dev-server/core';
 import type { Row } from '../../dev-server/table';
 import { lignesDocument, type SlipDocument } from '../../src/slips/slipRecord';
 import type { SalaryAdvance, SalaryPayment } from '../../src/staff/payrollRecords';
+import { supplierContradictions } from './supplierBooks';
 
 /**
- * Where slips, payments, pay, treasuries and their movements contradict one another: nowhere, whatever was recorded.
+ * Where slips, payments, pay, treasuries and their movements contradict one another, or the suppliers' papers: nowhere, whatever was recorded.
  * `unfinished`: the advances and payslips of which a part is still to be sent.
  */
 export function contradictions(business: Business, unfinished: readonly string[] = []): string[] {
   const movements = business.collection<Movement>('treasury_movements').rows();
   const payments = business.collection<Payment>('payments').rows();
   const slips = business.collection<Slip>('settlement_slips').rows();
-  const wrong: string[] = [];
+  const wrong = supplierContradictions(business);
   const check = (what: string, found: number, expected: number) => {
     if (!(Math.abs(found - expected) < 0.005)) wrong.push(`${what}: ${found} instead of ${expected}`);
   };

@@ -1,13 +1,19 @@
 import { expect, test } from 'vitest';
 import { escapeHtml } from '../printing/escapeHtml';
 import { correspondRecherche, normaliserRecherche } from '../search';
-import { isTrue, parseList } from './recordValues';
+import { isTrue, parseList, withTexts } from './recordValues';
 
 test('lists and flags are read in each form in which they arrive', () => {
   const forms = [[1], '[1]', '[null,1]', '{"a":1}', '[1', '', null];
   expect(forms.map((value) => parseList(value))).toEqual([[1], [1], [1], [], [], [], []]);
   expect([true, 1, '1', 'true'].every(isTrue)).toBe(true);
   expect([false, 0, 2, '0', 'false', '', null, undefined, {}].some(isTrue)).toBe(false);
+});
+
+test('a record has texts where pages expect them, and keeps all else', () => {
+  const row = { id: 7, name: 12, clientName: {}, dueDate: null, mayValidate: true, amount: 5, lines: [{ unit: 3 }] };
+  const read = { ...row, name: '12', clientName: '', lines: [{ unit: '3' }] };
+  expect(withTexts([row])).toEqual([read]);
 });
 
 test('a search ignores accents and case once its query is normalised', () => {

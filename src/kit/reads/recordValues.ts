@@ -39,11 +39,14 @@ export function withAllTexts<T>(value: T): T {
   return Object.fromEntries(fields);
 }
 
-const TEXTS =
-  /(name|nom|designation|label|labelfr|number|code|reference|description|notes|reason|address|phone|email|date|mode|category|currency|method|unit|plate)$/i;
+/** The last word of a field tells what it holds: "number", "clientName", "rescheduledRecoveryDate", "labelFr". */
+const TEXT_WORDS = new Set(
+  `name username nom designation label fr number code barcode reference description notes reason address phone email date
+  mode category currency method unit plate`.split(/\s+/),
+);
 
 const isWrongText = (field: string, value: unknown): boolean =>
-  typeof value !== 'string' && value != null && TEXTS.test(field);
+  typeof value !== 'string' && value != null && TEXT_WORDS.has(/[A-Z]?[a-z]*$/.exec(field)![0].toLowerCase());
 
 function hasWrongText(record: object): boolean {
   for (const field in record) if (isWrongText(field, record[field as keyof typeof record])) return true;

@@ -3,7 +3,7 @@ import { useLatest } from '../useLatest';
 import { derniereLecture } from './derniereLecture';
 import { type DatedRow, lirePageParDate } from './pagesParDate';
 
-export interface DatedPagesOptions {
+export interface DatedPagesOptions<T> {
   /** Names the list. Another name starts anew; an empty one reads nothing. */
   of: string;
   table: string;
@@ -14,6 +14,8 @@ export interface DatedPagesOptions {
   nextSize?: number;
   /** While it is hidden, nothing is read by itself. */
   isShown?: boolean;
+  /** Makes of each row as it came what the page shows. */
+  take?: (row: T) => T;
 }
 
 type Page = 'first' | 'next';
@@ -47,7 +49,7 @@ export interface DatedPages<T> extends State<T> {
 }
 
 /** A long list, newest first, read page by page. Only the answer of the latest read counts. */
-export function useDatedPages<T extends DatedRow>(options: DatedPagesOptions): DatedPages<T> {
+export function useDatedPages<T extends DatedRow>(options: DatedPagesOptions<T>): DatedPages<T> {
   const { of, where, isShown = true } = options;
   const [stored, setStored] = useState<Stored<T>>(() => unread(of));
   const state = stored.of === of ? stored : unread<T>(of);
@@ -57,7 +59,7 @@ export function useDatedPages<T extends DatedRow>(options: DatedPagesOptions): D
   const read = useCallback(
     async (page: Page) => {
       const { options, state } = current.current;
-      const { of, table, size, nextSize = size } = options;
+      const { of, table, size, nextSize = size, take = (row: T) => row } = options;
       if (!of) return;
       const isFirst = page === 'first';
       const where = (!isFirst && state.where) || options.where;
@@ -68,11 +70,12 @@ export function useDatedPages<T extends DatedRow>(options: DatedPagesOptions): D
         setStored((before) => ({ ...(before.of === of ? before : unread<T>(of)), ...changes }));
       };
       change({ reading: page, failure: undefined, ...(isFirst && { asked: JSON.stringify(where) }) });
-      await lirePageParDate<T>({ table, where, deja, taille: isFirst ? size : nextSize }).then(
-        ({ nouveaux, fin }) =>
-          change({ rows: [...deja, ...nouveaux], isEnd: fin, wasRead: true, where, reading: undefined }),
-        (cause) => change({ failure: { cause, page }, reading: undefined }),
-      );
+      try {
+        const { nouveaux, fin } = await lirePageParDate<T>({ table, where, deja, taille: isFirst ? size : nextSize });
+        change({ rows: [...deja, ...nouveaux.map(take)], isEnd: fin, wasRead: true, where, reading: undefined });
+      } catch (cause) {
+        change({ failure: { cause, page }, reading: undefined });
+      }
     },
     [current, latest],
   );

@@ -1,0 +1,213 @@
+import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
+import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
+import { BottomSheet } from '../kit/sheets/BottomSheet';
+import type { Confirm } from '../kit/sheets/ConfirmProvider';
+import type { DocumentLine } from '../orders/orderRecord';
+import { usePermissions } from '../shell/rights';
+import { orderLockTitle } from './orderState';
+import { PurchaseOrderDetailSheet } from './PurchaseOrderDetailSheet';
+import { PurchaseOrderFormSheet } from './PurchaseOrderFormSheet';
+import type { PurchaseOrder } from './purchaseOrder';
+import { SettlementMergeSheet } from './SettlementMergeSheet';
+import { SupplierDocumentDetailsSheet } from './SupplierDocumentDetailsSheet';
+import { SupplierFilterSheet } from './SupplierFilterSheet';
+import { SupplierFormSheet } from './SupplierFormSheet';
+import type { SupplierFilter, SupplierTab } from './supplierFilters';
+import type { Supplier, SupplierDocument, SupplierSettlement } from './supplierRecord';
+import type { useSupplierCommands } from './useSupplierCommands';
+
+export type OpenSheet =
+  | { name: 'actions' | 'filters' | 'supplier' }
+  | { name: 'order'; order: PurchaseOrder }
+  /** A new order, with what it begins with, or the one to change. */
+  | { name: 'orderForm'; order?: PurchaseOrder; lines?: readonly DocumentLine[]; warehouseId?: string }
+  | { name: 'document'; document: SupplierDocument }
+  | { name: 'merge'; settlements: readonly SupplierSettlement[] };
+
+interface SupplierSheetsProps {
+  sheet: OpenSheet | undefined;
+  onSheet: (sheet: OpenSheet | undefined) => void;
+  supplier: Supplier;
+  tab: SupplierTab;
+  filter: SupplierFilter;
+  onFilter: (changes: Partial<SupplierFilter>) => void;
+  onClearFilter: () => void;
+  commands: ReturnType<typeof useSupplierCommands>;
+  /** Reads the whole page again. */
+  onRefresh: () => void;
+  /** Leads on to a settlement. */
+  onSettlement: (id: string) => void;
+  onDeleteOrder: (order: PurchaseOrder) => void;
+  onOrderSaved: (order: PurchaseOrder) => void;
+  onMerged: () => void;
+}
+
+/** The one sheet that is open on a supplier's page. */
+export function SupplierSheets({
+  sheet,
+  onSheet,
+  supplier,
+  commands,
+  onRefresh,
+  onSettlement,
+  onDeleteOrder,
+  onOrderSaved,
+  onMerged,
+  ...filters
+}: SupplierSheetsProps) {
+  const close = () => onSheet(undefined);
+  switch (sheet?.name) {
+    case 'actions':
+      return (
+        <ActionsSheet
+          supplier={supplier}
+          commands={commands}
+          onEdit={() => onSheet({ name: 'supplier' })}
+          onClose={close}
+        />
+      );
+    case 'filters':
+      return (
+        <SupplierFilterSheet
+          tab={filters.tab}
+          filter={filters.filter}
+          onChange={filters.onFilter}
+          onClear={filters.onClearFilter}
+          onClose={close}
+        />
+      );
+    case 'supplier':
+      return <SupplierFormSheet open supplier={supplier} onSaved={onRefresh} onClose={close} onDoubt={onRefresh} />;
+    case 'document':
+      return <SupplierDocumentDetailsSheet open doc={sheet.document} onClose={close} />;
+    case 'order':
+      return (
+        <OrderSheet
+          order={sheet.order}
+          confirm={commands.confirm}
+          onEdit={() => onSheet({ name: 'orderForm', order: sheet.order })}
+          onDelete={() => {
+            close();
+            onDeleteOrder(sheet.order);
+          }}
+          {...{ onSettlement, onRefresh }}
+          onClose={close}
+        />
+      );
+    case 'orderForm':
+      return (
+        <PurchaseOrderFormSheet
+          open
+          supplier={supplier}
+          initialOrder={sheet.order}
+          initialLines={sheet.lines}
+          initialWarehouseId={sheet.warehouseId}
+          onSuccess={(order) => {
+            onOrderSaved(order);
+            onRefresh();
+          }}
+          onClose={(mayHaveChanged) => {
+            close();
+            if (mayHaveChanged) onRefresh();
+          }}
+        />
+      );
+    case 'merge':
+      return (
+        <SettlementMergeSheet
+          open
+          settlements={sheet.settlements}
+          onSuccess={() => {
+            onMerged();
+            onRefresh();
+          }}
+          onClose={(mergedId) => {
+            close();
+            if (mergedId) onSettlement(mergedId);
+          }}
+        />
+      );
+    default:
+      return null;
+  }
+}
+
+interface OrderSheetProps extends Pick<SupplierSheetsProps, 'onRefresh' | 'onSettlement'> {
+  order: PurchaseOrder;
+  /** Of the page: the sheet may be closed before there is something to tell. */
+  confirm: Confirm;
+  onEdit: () => void;
+  onDelete: () => void;
+  onClose: () => void;
+}
+
+function OrderSheet({ order, confirm, onRefresh, onSettlement, ...sheet }: OrderSheetProps) {
+  const { can } = usePermissions();
+  return (
+    <DocumentLockBlocker
+      docType="purchaseOrder"
+      docId={order.id}
+      title={orderLockTitle(order)}
+      onBlocked={sheet.onClose}
+    >
+      <PurchaseOrderDetailSheet
+        open
+        order={order}
+        {...sheet}
+        onReceived={(notice) => {
+          void confirm(notice);
+          onRefresh();
+        }}
+        onDoubt={onRefresh}
+        onSettlementCreated={(id) => {
+          sheet.onClose();
+          onSettlement(id);
+        }}
+        canEdit={can('suppliers:create_po')}
+        canReceive={can('suppliers:receive_po')}
+        canCreateSettlement={can('suppliers:create_settlement')}
+        canDelete={can('suppliers:delete_po') || can('suppliers:create_po')}
+      />
+    </DocumentLockBlocker>
+  );
+}
+
+interface ActionsSheetProps extends Pick<SupplierSheetsProps, 'supplier' | 'commands'> {
+  onEdit: () => void;
+  onClose: () => void;
+}
+
+function ActionsSheet({ supplier, commands, onEdit, onClose }: ActionsSheetProps) {
+  const { can } = usePermissions();
+  const isBusy = commands.busyId !== undefined;
+  const closeAnd = (command: (supplier: Supplier) => Promise<void>) => () => {
+    onClose();
+    void command(supplier);
+  };
+  return (
+    <BottomSheet open onClose={onClose} title="Actions" initialHeightPct={42}>
+      <div>
+        {can('suppliers:edit') && (
+          <>
+            <ActionSheetItem icon="edit" label="Modifier le fournisseur" onClick={onEdit} />
+            <ActionSheetItem
+              icon="archive"
+              label="Archiver le fournisseur"
+              disabled={isBusy}
+              onClick={closeAnd(commands.archive)}
+            />
+          </>
+        )}
+        {can('suppliers:delete') && (
+          <ActionSheetItem
+            icon="delete"
+            danger
+            label="Supprimer définitivement"
+            disabled={isBusy}
+            onClick={closeAnd(commands.remove)}
+          />
+        )}
+      </div>
+    </BottomSheet>
+  );
+}
