@@ -20,6 +20,9 @@ export interface SupplierSettlementTotals {
   balance: number;
 }
 
+/** Up to this, in Ariary, a balance counts as paid. */
+export const SETTLED = 0.01;
+
 type LineType = 'product' | 'packaging';
 
 export function settlementTotals(documents: readonly SupplierDocument[]): SupplierSettlementTotals {
