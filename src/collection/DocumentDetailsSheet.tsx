@@ -1,34 +1,18 @@
-import { useEffect, useState } from 'react';
-import { erreurPeutEtreEnregistree, messageErreurEcriture } from '../journal/delivery';
+import { messageErreurEcriture } from '../journal/delivery';
 import { useGuardedSend } from '../journal/useGuardedSend';
 import { Button } from '../kit/Button';
-import { Field } from '../kit/fields/Field';
 import { formatAriary, formatDateCourte } from '../kit/formats';
-import { felt } from '../kit/gestures';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
-import { readHealth } from '../kit/reads/reads';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { useConfirm } from '../kit/sheets/ConfirmProvider';
-import { PickerField, PickerSheet } from '../kit/sheets/PickerSheet';
-import { apiRequest } from '../link/apiRequest';
-import { isMissing } from '../link/errors';
 import { currentUser } from '../link/session';
 import { usePermissions } from '../shell/rights';
-import { arrondisLiesAuPaiement, arrondisRetiresDe, serveurSoldeEcart } from '../slips/restesArrondi';
 import { PAYMENT_METHODS, type PaymentMethod, type SlipDocument } from '../slips/slipRecord';
 import { DocumentLinesView } from './DocumentLinesView';
 import { type DocumentKind, documentKind } from './documentKind';
-import {
-  canRemove,
-  isMotifComplete,
-  isSealed,
-  MOTIF_LABELS,
-  MOTIFS_RETRAIT,
-  sayPaymentRemoval,
-  sayRoundingsRemoved,
-  stockRefusal,
-} from './documentRemoval';
+import { canRemove, isSealed, type Removal, removeDocument } from './documentRemoval';
+import { CreditNoteRemoval, PaymentRemoval } from './RemovalButtons';
 import type { SlipChangeSheetProps } from './slipChange';
 import { printSlipDocument } from './slipPrints';
 import './DocumentDetailsSheet.css';
@@ -60,19 +44,14 @@ function DocumentDetails({ slip, doc, onSuccess, onClose }: Omit<DocumentDetails
   const { type, number, id, amount, date, method } = doc;
   const { title, word } = WORDS[documentKind(doc)];
 
-  const remove = async ({ question, operation, body, follow }: Removal) => {
-    if (!(await confirm({ ...question, danger: true, confirmLabel: 'Supprimer' }))) return;
+  const remove = async (removal: Removal) => {
+    if (!(await confirm({ ...removal.question, danger: true, confirmLabel: 'Supprimer' }))) return;
     send(
       async (press) => {
-        const request = apiRequest(`/_operations/${operation}`, { method: 'POST', body: { slipId: slip.id, ...body } });
-        const answer = await felt(request).catch((error) => {
-          // The slip tells whether it is gone: the sheet then goes too.
-          if (erreurPeutEtreEnregistree(error) || isMissing(error)) onSuccess();
-          throw error;
-        });
-        // The write has ended: what follows may wait for the user as long as he likes.
+        const news = await removeDocument(slip, removal, onSuccess);
+        // The write has ended: its news may wait for the user as long as he likes.
         void (async () => {
-          await follow?.(answer);
+          if (news) await confirm({ title: 'Paiement supprimé', message: news, confirmLabel: 'OK', hideCancel: true });
           onSuccess();
           press.close();
         })();
@@ -160,137 +139,4 @@ function DocumentDetails({ slip, doc, onSuccess, onClose }: Omit<DocumentDetails
       )}
     </BottomSheet>
   );
-}
-
-interface Removal {
-  question: { title: string; message: string };
-  operation: 'settlement-remove-payment' | 'settlement-remove-credit-note';
-  body: object;
-  /** Told before the sheet closes. */
-  follow?: (answer: unknown) => Promise<unknown>;
-}
-
-interface RemovalProps {
-  busy: boolean;
-  remove: (removal: Removal) => Promise<void>;
-}
-
-function CreditNoteRemoval({ creditNote, busy, remove }: RemovalProps & { creditNote: SlipDocument }) {
-  const confirm = useConfirm();
-  const [isChecking, setChecking] = useState(false);
-  const press = async () => {
-    setChecking(true);
-    const refusal = await stockRefusal(creditNote);
-    setChecking(false);
-    if (refusal) {
-      await confirm({ title: 'Suppression impossible', message: refusal, confirmLabel: 'OK', hideCancel: true });
-      return;
-    }
-    await remove({
-      question: {
-        title: 'Supprimer cet avoir ?',
-        message: `L'avoir de ${formatAriary(creditNote.amount)} sera retiré du bordereau et le stock concerné sera décrémenté en conséquence. Action irréversible.`,
-      },
-      operation: 'settlement-remove-credit-note',
-      body: { creditNoteId: creditNote.id },
-    });
-  };
-  return (
-    <Button look="outline" tone="danger" icon="delete" busy={busy || isChecking} onClick={press}>
-      Supprimer cet avoir
-    </Button>
-  );
-}
-
-const REMOVE: Partial<Record<DocumentKind, string>> = {
-  gain: 'Supprimer cet arrondi',
-  loss: 'Supprimer cet arrondi',
-  refund: 'Supprimer ce remboursement',
-};
-
-interface PaymentRemovalProps extends RemovalProps {
-  payment: SlipDocument;
-  documents: readonly SlipDocument[];
-}
-
-function PaymentRemoval({ payment, documents, busy, remove }: PaymentRemovalProps) {
-  const confirm = useConfirm();
-  const [motifCode, setMotifCode] = useState('');
-  const [motif, setMotif] = useState('');
-  const [isChoosing, setChoosing] = useState(false);
-  const roundings = arrondisLiesAuPaiement(documents, payment);
-  const takesRoundings = useTakesRoundings(roundings.length > 0);
-  const kind = documentKind(payment);
-  const press = () =>
-    remove({
-      question: sayPaymentRemoval(payment, kind, roundings, takesRoundings),
-      operation: 'settlement-remove-payment',
-      body: { paymentId: payment.id, motifCode, motif: motif.trim() },
-      async follow(answer) {
-        const removed = arrondisRetiresDe(roundings, answer);
-        if (removed.length === 0) return;
-        const message = sayRoundingsRemoved(payment, removed);
-        await confirm({ title: 'Paiement supprimé', message, confirmLabel: 'OK', hideCancel: true });
-      },
-    });
-  return (
-    <>
-      <PickerField
-        label="Motif du retrait (obligatoire)"
-        placeholder="Choisissez un motif…"
-        displayValue={motifCode && <>{MOTIF_LABELS[motifCode as keyof typeof MOTIF_LABELS]}</>}
-        disabled={busy}
-        onClick={() => setChoosing(true)}
-      />
-      <Field
-        ariaLabel="Motif du retrait (obligatoire)"
-        placeholder="Expliquez en quelques mots (obligatoire)"
-        help="3 caractères au moins. Le paiement retiré reste barré dans le bordereau, avec votre nom, la date et le motif."
-        lines={2}
-        maxLength={500}
-        disabled={busy}
-        value={motif}
-        onChange={setMotif}
-      />
-      <div>
-        <Button
-          look="outline"
-          tone="danger"
-          icon="delete"
-          busy={busy}
-          disabled={!isMotifComplete(motifCode, motif)}
-          onClick={press}
-        >
-          {REMOVE[kind] ?? 'Supprimer ce paiement'}
-        </Button>
-        <p className="field__help">
-          Refusé si la caisse a été clôturée ou si un transfert sortant a été effectué depuis.
-        </p>
-      </div>
-      <PickerSheet
-        open={isChoosing}
-        onClose={() => setChoosing(false)}
-        title="Motif du retrait (obligatoire)"
-        options={MOTIFS_RETRAIT.paiement.map((value) => ({ value, label: MOTIF_LABELS[value], translate: 'label' }))}
-        value={motifCode}
-        onChange={setMotifCode}
-        allowEmpty
-        emptyLabel="Choisissez un motif…"
-      />
-    </>
-  );
-}
-
-/** Whether the server computer removes the roundings together with their payment; null while nobody knows. */
-function useTakesRoundings(hasRoundings: boolean): boolean | null {
-  const [takes, setTakes] = useState<boolean | null>(null);
-  useEffect(() => {
-    if (!hasRoundings) return;
-    let isOpen = true;
-    void readHealth().then((health) => isOpen && setTakes(serveurSoldeEcart(health)));
-    return () => {
-      isOpen = false;
-    };
-  }, [hasRoundings]);
-  return takes;
 }

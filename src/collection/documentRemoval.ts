@@ -1,10 +1,14 @@
 /* Taking a payment or a credit note off its slip again: who may, why, and what he is told. */
+import { erreurPeutEtreEnregistree } from '../journal/delivery';
 import { toNumber } from '../kit/cents';
 import { formatAriary, formatAriaryCentimes } from '../kit/formats';
+import { felt } from '../kit/gestures';
 import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
+import { isMissing } from '../link/errors';
+import { arrondisRetiresDe } from '../slips/restesArrondi';
 import { lignesDocument, type SettlementSlip, type SlipDocument } from '../slips/slipRecord';
-import type { DocumentKind } from './documentKind';
+import { type DocumentKind, documentKind } from './documentKind';
 
 export const MOTIFS_RETRAIT = {
   deplacement: ['regroupement', 'echeance', 'demandeClient', 'erreurSaisie', 'autre'],
@@ -123,4 +127,53 @@ async function refusalOf(
   );
   const isEnough = item !== null && toNumber(item.stock) >= toNumber(quantity);
   return isEnough ? undefined : say(item?.designation || id);
+}
+
+// ---------- The request ----------
+
+export interface Removal {
+  question: { title: string; message: string };
+  operation: 'settlement-remove-payment' | 'settlement-remove-credit-note';
+  body: object;
+  /** What went with the document, if the answer tells. */
+  newsOf?: (answer: unknown) => string | undefined;
+}
+
+export const creditNoteRemoval = ({ id, amount }: SlipDocument): Removal => ({
+  question: {
+    title: 'Supprimer cet avoir ?',
+    message: `L'avoir de ${formatAriary(amount)} sera retiré du bordereau et le stock concerné sera décrémenté en conséquence. Action irréversible.`,
+  },
+  operation: 'settlement-remove-credit-note',
+  body: { creditNoteId: id },
+});
+
+/** `roundings`: those booked with the payment; `takesRoundings`: whether the server computer removes them with it. */
+export const paymentRemoval = (
+  payment: SlipDocument,
+  { motifCode, motif }: { motifCode: string; motif: string },
+  roundings: readonly SlipDocument[],
+  takesRoundings: boolean | null,
+): Removal => ({
+  question: sayPaymentRemoval(payment, documentKind(payment), roundings, takesRoundings),
+  operation: 'settlement-remove-payment',
+  body: { paymentId: payment.id, motifCode, motif: motif.trim() },
+  newsOf(answer) {
+    const removed = arrondisRetiresDe(roundings, answer);
+    return removed.length > 0 ? sayRoundingsRemoved(payment, removed) : undefined;
+  },
+});
+
+/** Gives the news of it. `onDoubt`: it may be gone although this fails; the slip tells. */
+export async function removeDocument(
+  slip: SettlementSlip,
+  { operation, body, newsOf }: Removal,
+  onDoubt: () => void,
+): Promise<string | undefined> {
+  const request = apiRequest(`/_operations/${operation}`, { method: 'POST', body: { slipId: slip.id, ...body } });
+  const answer = await felt(request).catch((error) => {
+    if (erreurPeutEtreEnregistree(error) || isMissing(error)) onDoubt();
+    throw error;
+  });
+  return newsOf?.(answer);
 }

@@ -88,7 +88,7 @@ function TransformerBlContenu({ conversion, bc, phase, view, enLigne, guard }: C
           <SheetHead onClose={guard.close}>
             Transformer en bon de livraison
             {/* Not in the body, which opens at the article that lacks stock. */}
-            <span className="sheet-head__of clamp-2">
+            <span className="sheet-head__sub">
               BC <Num>{bc.number || bc.id}</Num> — <Name>{bc.clientName}</Name>
             </span>
           </SheetHead>

@@ -1,22 +1,19 @@
 import { useState } from 'react';
-import { timeNow } from '../journal/saveRecord';
 import { IconButton, SmallButton } from '../kit/Button';
-import { confirmerSuppression } from '../kit/controleSuppression';
-import { recordPath } from '../kit/reads/reads';
+import { Name } from '../kit/Num';
+import { RecordRow } from '../kit/RecordRow';
 import { isTrue } from '../kit/reads/recordValues';
 import { type Read, useRead } from '../kit/reads/useRead';
-import type { Confirm } from '../kit/sheets/ConfirmProvider';
 import { useOneAction } from '../kit/useOneAction';
-import { apiRequest } from '../link/apiRequest';
 import type { Supplier } from '../purchasing/supplierRecord';
 import { formatPrice } from './amounts';
+import { discountFact } from './discountFact';
 import { ProductFormSection, SectionRead } from './ProductFormSection';
 import { ProductSupplierSheet } from './ProductSupplierSheet';
 import type { ProductSupplier } from './productRecord';
-import { controlerLienFournisseurProduit } from './productReferences';
-import { discountFact, RecordRow } from './RecordRow';
 import { readList } from './readList';
 import { defaultFirst, withSavedDefault } from './savedList';
+import { unlinkSupplier } from './unlinkSupplier';
 
 interface ProductSuppliersSectionProps {
   productId: string;
@@ -32,10 +29,8 @@ export function ProductSuppliersSection({ productId, links }: ProductSuppliersSe
   const { busyId, run, confirm } = useOneAction(links.refresh);
   const unlink = (link: ProductSupplier) =>
     run(link.id, async () => {
-      if (!(await isUnlinkWanted(link, nameOf(link.supplierId), confirm))) return;
-      const path = recordPath('product_suppliers', link.id);
-      await apiRequest(path, { method: 'PATCH', body: { deletedAt: timeNow() } });
-      links.change((before) => before.filter(({ id }) => id !== link.id));
+      const isGone = await unlinkSupplier(link, nameOf(link.supplierId), confirm);
+      if (isGone) links.change((before) => before.filter(({ id }) => id !== link.id));
     });
 
   return (
@@ -51,7 +46,7 @@ export function ProductSuppliersSection({ productId, links }: ProductSuppliersSe
                     <RecordRow
                       key={link.id}
                       icon="suppliers"
-                      name={nameOf(link.supplierId)}
+                      title={<Name>{nameOf(link.supplierId)}</Name>}
                       isDefault={isTrue(link.isDefault)}
                       facts={[
                         `PA ${formatPrice(link.purchasePrice)}`,
@@ -91,27 +86,5 @@ export function ProductSuppliersSection({ productId, links }: ProductSuppliersSe
         />
       )}
     </ProductFormSection>
-  );
-}
-
-/** First whether it is possible, then whether it is meant. */
-async function isUnlinkWanted(
-  { supplierId, productId }: ProductSupplier,
-  supplier: string,
-  confirm: Confirm,
-): Promise<boolean> {
-  const isPossible = await confirmerSuppression({
-    controler: () => controlerLienFournisseurProduit(supplierId, productId),
-    confirmer: confirm,
-    texteLiens: () => 'Ce fournisseur est lié à des bons de commande pour ce produit.',
-  });
-  return (
-    isPossible &&
-    confirm({
-      title: 'Supprimer ce fournisseur ?',
-      message: `${supplier} sera dissocié de ce produit.`,
-      confirmLabel: 'Supprimer',
-      danger: true,
-    })
   );
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { messageErreurEcriture } from '../journal/delivery';
 import { useEcriture } from '../journal/useEcriture';
 import { useGuardedSend } from '../journal/useGuardedSend';
@@ -29,6 +29,8 @@ interface PurchaseOrderDetailSheetProps {
   onReceived: (notice: ConfirmOptions) => unknown;
   /** The order is invoiced: the page leads on to its settlement. */
   onSettlementCreated: (settlementId: string) => unknown;
+  /** A press did not end well: the page may show a state that is past. */
+  onDoubt: () => unknown;
   onEdit?: () => unknown;
   onDelete?: () => unknown;
   /** The rights of the user. */
@@ -44,7 +46,11 @@ export function PurchaseOrderDetailSheet({ open, ...sheet }: PurchaseOrderDetail
 }
 
 function OrderDetail({ order, onClose, ...page }: Omit<PurchaseOrderDetailSheetProps, 'open'>) {
-  const { busy, alert, send, close } = useGuardedSend(true, onClose);
+  const isInDoubt = useRef(false);
+  const { busy, alert, send, close } = useGuardedSend(true, () => {
+    if (isInDoubt.current) page.onDoubt();
+    return onClose();
+  });
   /** What holds the sheet while it is busy. */
   const [running, setRunning] = useState<'print' | 'invoice'>();
   const [opened, open] = useState<'print' | 'reception'>();
@@ -67,7 +73,9 @@ function OrderDetail({ order, onClose, ...page }: Omit<PurchaseOrderDetailSheetP
     setRunning('invoice');
     send(
       async () => {
+        isInDoubt.current = true;
         const { settlement, notice } = await felt(invoiceOrder(order));
+        isInDoubt.current = false;
         if (notice) await confirm(notice);
         page.onSettlementCreated(settlement.id);
       },
@@ -129,6 +137,7 @@ function OrderDetail({ order, onClose, ...page }: Omit<PurchaseOrderDetailSheetP
         order={order}
         onSuccess={(answer) => page.onReceived(receptionNotice(order, answer))}
         onClose={(isDone) => (isDone ? onClose() : closeInner())}
+        onDoubt={page.onDoubt}
       />
     </BottomSheet>
   );

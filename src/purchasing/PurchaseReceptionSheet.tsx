@@ -26,6 +26,8 @@ interface PurchaseReceptionSheetProps {
   /** The goods are in. It may come long after the sheet was closed. */
   onSuccess: (answer: ReceptionAnswer) => unknown;
   onClose: (isReceived: boolean) => unknown;
+  /** The sheet was closed after a press that did not end well: the order may be in the stock. */
+  onDoubt: () => unknown;
 }
 
 /** Receives a whole order into a warehouse. */
@@ -33,12 +35,13 @@ export function PurchaseReceptionSheet({ open, ...sheet }: PurchaseReceptionShee
   return open ? <Reception key={sheet.order.id} {...sheet} /> : null;
 }
 
-function Reception({ order: given, onSuccess, onClose }: Omit<PurchaseReceptionSheetProps, 'open'>) {
+function Reception({ order: given, onSuccess, onClose, onDoubt }: Omit<PurchaseReceptionSheetProps, 'open'>) {
   const answer = useRef<ReceptionAnswer>(undefined);
   const { busy, alert, write, close } = useSheetWrite(RECEPTION, given.id, {
     failure: 'Erreur lors de la réception',
     onSuccess: () => onSuccess(answer.current!),
     onClose: () => onClose(answer.current !== undefined),
+    onDoubt,
   });
   const stored = useRead({ of: given.id, read: () => readForReception(given.id) });
   const order = stored.data ?? given;
@@ -90,7 +93,13 @@ function Reception({ order: given, onSuccess, onClose }: Omit<PurchaseReceptionS
         statut "Reçue".
       </p>
       <ReadState stored={stored} />
-      <Destination {...{ offered, notices }} value={warehouse?.id ?? ''} isDisabled={busy} onChange={setChosenId} />
+      <Destination
+        offered={offered}
+        notices={notices}
+        value={warehouse?.id ?? ''}
+        isDisabled={busy}
+        onChange={setChosenId}
+      />
       <ReceivedLines order={order} />
     </BottomSheet>
   );

@@ -46,7 +46,7 @@ export function SettlementsTab({ settlements, hasAny, of, mayMerge, selection, o
     <>
       {offersMerge && (
         <div className="merge-line">
-          <span>{ids ? selectedText(ids.size) : countText(settlements.length)}</span>
+          <span>{ids ? selectedText(selection.chosen.length) : countText(settlements.length)}</span>
           {ids ? (
             <SmallButton onClick={selection.end}>Annuler</SmallButton>
           ) : (

@@ -8,6 +8,7 @@ interface SupplierActionsSheetProps {
   supplier: Supplier;
   /** His archiving or deletion runs. */
   isBusy: boolean;
+  onOrder: () => void;
   onEdit: () => void;
   onArchive: () => void;
   onDelete: () => void;
@@ -25,6 +26,14 @@ export function SupplierActionsSheet({ supplier, isBusy, onClose, ...commands }:
       initialHeightPct={48}
     >
       <div>
+        {can('suppliers:create_po') && (
+          <ActionSheetItem
+            icon="purchase-order"
+            label="Nouveau bon de commande"
+            sub="Saisie manuelle des produits"
+            onClick={commands.onOrder}
+          />
+        )}
         {can('suppliers:edit') && (
           <>
             <ActionSheetItem icon="edit" label="Modifier le fournisseur" onClick={commands.onEdit} />

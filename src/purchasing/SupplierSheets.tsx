@@ -2,9 +2,11 @@ import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
 import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import type { Confirm } from '../kit/sheets/ConfirmProvider';
+import type { DocumentLine } from '../orders/orderRecord';
 import { usePermissions } from '../shell/rights';
 import { orderLockTitle } from './orderState';
 import { PurchaseOrderDetailSheet } from './PurchaseOrderDetailSheet';
+import { PurchaseOrderFormSheet } from './PurchaseOrderFormSheet';
 import type { PurchaseOrder } from './purchaseOrder';
 import { SettlementMergeSheet } from './SettlementMergeSheet';
 import { SupplierDocumentDetailsSheet } from './SupplierDocumentDetailsSheet';
@@ -17,6 +19,8 @@ import type { useSupplierCommands } from './useSupplierCommands';
 export type OpenSheet =
   | { name: 'actions' | 'filters' | 'supplier' }
   | { name: 'order'; order: PurchaseOrder }
+  /** A new order, with what it begins with, or the one to change. */
+  | { name: 'orderForm'; order?: PurchaseOrder; lines?: readonly DocumentLine[]; warehouseId?: string }
   | { name: 'document'; document: SupplierDocument }
   | { name: 'merge'; settlements: readonly SupplierSettlement[] };
 
@@ -34,6 +38,7 @@ interface SupplierSheetsProps {
   /** Leads on to a settlement. */
   onSettlement: (id: string) => void;
   onDeleteOrder: (order: PurchaseOrder) => void;
+  onOrderSaved: (order: PurchaseOrder) => void;
   onMerged: () => void;
 }
 
@@ -46,6 +51,7 @@ export function SupplierSheets({
   onRefresh,
   onSettlement,
   onDeleteOrder,
+  onOrderSaved,
   onMerged,
   ...filters
 }: SupplierSheetsProps) {
@@ -79,12 +85,31 @@ export function SupplierSheets({
         <OrderSheet
           order={sheet.order}
           confirm={commands.confirm}
+          onEdit={() => onSheet({ name: 'orderForm', order: sheet.order })}
           onDelete={() => {
             close();
             onDeleteOrder(sheet.order);
           }}
           {...{ onSettlement, onRefresh }}
           onClose={close}
+        />
+      );
+    case 'orderForm':
+      return (
+        <PurchaseOrderFormSheet
+          open
+          supplier={supplier}
+          initialOrder={sheet.order}
+          initialLines={sheet.lines}
+          initialWarehouseId={sheet.warehouseId}
+          onSuccess={(order) => {
+            onOrderSaved(order);
+            onRefresh();
+          }}
+          onClose={(mayHaveChanged) => {
+            close();
+            if (mayHaveChanged) onRefresh();
+          }}
         />
       );
     case 'merge':
@@ -111,6 +136,7 @@ interface OrderSheetProps extends Pick<SupplierSheetsProps, 'onRefresh' | 'onSet
   order: PurchaseOrder;
   /** Of the page: the sheet may be closed before there is something to tell. */
   confirm: Confirm;
+  onEdit: () => void;
   onDelete: () => void;
   onClose: () => void;
 }
@@ -132,6 +158,7 @@ function OrderSheet({ order, confirm, onRefresh, onSettlement, ...sheet }: Order
           void confirm(notice);
           onRefresh();
         }}
+        onDoubt={onRefresh}
         onSettlementCreated={(id) => {
           sheet.onClose();
           onSettlement(id);

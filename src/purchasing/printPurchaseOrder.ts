@@ -21,9 +21,13 @@ export async function printPurchaseOrder(order: PurchaseOrder, kind: OrderPrintK
   ]);
   const lines = order.lines.map((line) => withPackaging(line, crates, bottles));
   const parties = { company: company ?? {}, supplier: supplier ?? {} };
-  const page = buildPurchaseOrderHtml({ ...order, lines }, kind, paper, parties, new Date(platform.now()));
-  const isPrinted = imprimerHtml(page, kind === 'BC' ? 'Bon de commande' : 'Bon de livraison', paper);
-  vibrate(isPrinted ? 30 : 80);
+  let isPrinted = false;
+  try {
+    const page = buildPurchaseOrderHtml({ ...order, lines }, kind, paper, parties, new Date(platform.now()));
+    isPrinted = imprimerHtml(page, kind === 'BC' ? 'Bon de commande' : 'Bon de livraison', paper);
+  } finally {
+    vibrate(isPrinted ? 30 : 80);
+  }
   const missing = missingParties(isEmpty(company), isEmpty(supplier));
   if (isPrinted && missing) afficherInfo(missing);
 }

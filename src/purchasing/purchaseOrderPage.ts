@@ -135,7 +135,7 @@ function packageCell(line: DocumentLine): Cell {
   const { supplierPackagingLabel: label } = line;
   const size = unitsPerPackageOf(line);
   if (!label) return size > 1 ? `×${size}` : 'Unité';
-  return size > 1 ? html`${asPrinted(label)} ×${size}` : asPrinted(label);
+  return size > 1 ? html`<span dir="ltr">${asPrinted(label)} ×${size}</span>` : asPrinted(label);
 }
 
 function packagingCells(line: DocumentLine): Cell[] {

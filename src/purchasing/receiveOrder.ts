@@ -34,7 +34,10 @@ interface Reception {
  * Brings an order into the stock, once. Gives the server computer's answer; false when this press was given up, or the order
  * can no longer be received: the sheet then shows why.
  */
-export async function receiveOrder(press: Press, { order, warehouseId, read }: Reception) {
+export async function receiveOrder(
+  press: Pick<Press, 'isLatest' | 'isOpen'>,
+  { order, warehouseId, read }: Reception,
+): Promise<ReceptionAnswer | false> {
   let current: PurchaseOrder | undefined = order;
   if (isUnrecognisable(order.id, warehouseId)) {
     if (mayStillArrive(lireEcriture(RECEPTION, order.id)!.creeLe)) throw new WriteInDoubt(MSG_RECEPTION_IN_DOUBT);

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
+import { useReloadOnReconnect } from '../kit/online';
 import { useDatedPages } from '../kit/reads/useDatedPages';
 import { platform } from '../link/platform';
 import { type PurchaseOrder, readPurchaseOrder } from './purchaseOrder';
@@ -46,6 +47,9 @@ export function useSupplierPapers(supplierId: string, tab: SupplierTab, filter: 
     void readDocuments();
     void readOrders();
   }, [readDocuments, readOrders]);
+
+  useReloadOnReconnect(documents.failure !== undefined, documents.retry);
+  useReloadOnReconnect(orders.failure !== undefined, orders.retry);
 
   return {
     documents: {

@@ -1,4 +1,6 @@
 import { useRead } from '../kit/reads/useRead';
+import { useConfirm } from '../kit/sheets/ConfirmProvider';
+import { createSettlement } from './createSettlement';
 import type { Supplier, SupplierSettlement } from './supplierRecord';
 import {
   addPaymentToSettlement,
@@ -35,6 +37,9 @@ export function useSuppliers() {
       return result;
     };
 
+  const confirm = useConfirm();
+  const invoice = reread(createSettlement);
+
   return {
     suppliers: data?.suppliers ?? NO_SUPPLIERS,
     settlements: data?.settlements ?? NO_SETTLEMENTS,
@@ -49,6 +54,11 @@ export function useSuppliers() {
     updateSupplier: reread(updateSupplier),
     deleteSupplier: reread(deleteSupplier),
     receivePurchaseOrder: reread(receivePurchaseOrder),
+    async createSettlement(...order: Parameters<typeof createSettlement>) {
+      const { settlement, notice } = await invoice(...order);
+      if (notice) await confirm(notice);
+      return settlement;
+    },
     addPaymentToSettlement: reread(addPaymentToSettlement),
     moveSupplierCreditNote: reread(moveSupplierCreditNote),
   };

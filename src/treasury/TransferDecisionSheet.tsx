@@ -1,68 +1,27 @@
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { useEcriture } from '../journal/useEcriture';
 import { useSheetWrite, type WritingSheet } from '../journal/useSheetWrite';
 import { Button } from '../kit/Button';
 import { Chip } from '../kit/Chip';
-import { sameAmount, toNumber } from '../kit/cents';
-import { DetailSection, InfoRow } from '../kit/DetailSection';
-import { formatAriary, formatDate, formatHeure, formatNombre } from '../kit/formats';
+import { InfoRow } from '../kit/DetailSection';
+import { formatAriary, formatDate, formatHeure } from '../kit/formats';
 import { BACK } from '../kit/homonyms';
-import { Icon, type IconName } from '../kit/icons';
+import { Icon } from '../kit/icons';
 import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
 import { useEditedRecord } from '../kit/locks/useEditedRecord';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { recordOf, recordPath } from '../kit/reads/reads';
-import { isTrue } from '../kit/reads/recordValues';
 import { useRead } from '../kit/reads/useRead';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { apiRequest } from '../link/apiRequest';
 import { usePermissions } from '../shell/rights';
-import { transferBanknotes } from './banknotes';
+import { ClosingCount } from './ClosingCount';
 import { DestinationField } from './DestinationField';
+import { decisionRefusal, redirectTargets, TRANSFER_ACTIONS } from './transferDecision';
 import type { Treasury, TreasuryReceipt, TreasuryTransfer } from './treasuryRecord';
-import { checkDestination, decideTransfer, redirectTransfer, type TransferAction } from './treasuryWrites';
+import { decideTransfer, redirectTransfer, type TransferAction } from './treasuryWrites';
 import './TransferDecisionSheet.css';
-
-interface TransferActionLook {
-  title: string;
-  text: string;
-  button: string;
-  whileBusy: string;
-  icon: IconName;
-  /** Red without one. */
-  tone?: 'warning';
-  /** The money goes back where it came from. */
-  isIrreversible?: true;
-}
-
-export const TRANSFER_ACTIONS: Record<TransferAction, TransferActionLook> = {
-  validate: {
-    title: 'Valider la réception du transfert',
-    text: 'Confirmez la réception des fonds — le solde de la caisse destination sera crédité.',
-    button: 'Confirmer',
-    whileBusy: 'Validation…',
-    icon: 'tick',
-  },
-  reject: {
-    title: 'Refuser le transfert',
-    text: 'Les fonds seront recrédités sur la caisse source. Cette action est irréversible.',
-    button: 'Refuser',
-    whileBusy: 'Refus…',
-    icon: 'refusal',
-    tone: 'warning',
-    isIrreversible: true,
-  },
-  cancel: {
-    title: 'Annuler le transfert',
-    text: 'Les fonds seront recrédités sur votre caisse. Cette action est irréversible.',
-    button: 'Confirmer',
-    whileBusy: 'Annulation…',
-    icon: 'refusal',
-    tone: 'warning',
-    isIrreversible: true,
-  },
-};
 
 interface TransferDecisionSheetProps extends WritingSheet {
   transfer: TreasuryTransfer;
@@ -116,14 +75,9 @@ function Decision({ transfer, action, treasuries, all, relire, ...sheet }: Decis
   const nameOf = (wanted: string) => <Name>{all.find(({ id }) => id === wanted)?.name || wanted || '—'}</Name>;
 
   const decide = () => {
-    const destination = treasury(toTreasuryId);
-    if (isValidation && destination && !isTrue(destination.isOpen)) {
-      return showAlert('La caisse destination est fermée — demandez sa réouverture avant de valider la réception.');
-    }
-    write(action, async () => {
-      if (isValidation) await checkDestination(transfer, relire);
-      await decideTransfer(transfer, action);
-    });
+    const refusal = decisionRefusal(action, treasury(toTreasuryId));
+    if (refusal) showAlert(refusal);
+    else write(action, () => decideTransfer(transfer, action, relire));
   };
 
   return (
@@ -209,73 +163,5 @@ function Decision({ transfer, action, treasuries, all, relire, ...sheet }: Decis
         />
       )}
     </BottomSheet>
-  );
-}
-
-/** Open treasuries other than the source. The present destination is among them in any case. */
-function redirectTargets(treasuries: readonly Treasury[], transfer: TreasuryTransfer): Treasury[] {
-  const open = treasuries.filter(({ id, isOpen }) => isTrue(isOpen) && id !== transfer.fromTreasuryId);
-  const isListed = open.some(({ id }) => id === transfer.toTreasuryId);
-  return isListed ? open : [...treasuries.filter(({ id }) => id === transfer.toTreasuryId), ...open];
-}
-
-/** The banknotes that come with the transfer, and the sums of the session that they were counted after. */
-function ClosingCount({ receipt, amount }: { receipt: TreasuryReceipt; amount: number }) {
-  const { rows, count, total } = transferBanknotes(receipt);
-  if (rows.length === 0) return null;
-  const isOther = !sameAmount(total, amount);
-  const gap = toNumber(receipt.difference);
-  const sums: [label: string, amount: ReactNode][] = [
-    ['Total entrées', <>+{formatAriary(receipt.totalIn)}</>],
-    ['Total sorties', <>−{formatAriary(receipt.totalOut)}</>],
-    ['Solde attendu', formatAriary(receipt.expectedBalance)],
-    ['Solde réel (billetage)', formatAriary(receipt.actualBalance)],
-  ];
-  return (
-    <DetailSection title="Billetage" text={`${count} coupure(s)`}>
-      <ul className="facts closing-count">
-        {rows.map((row) => (
-          <li key={row.value}>
-            <span>
-              <Num>{formatAriary(row.value)}</Num>
-            </span>
-            <Num className="is-soft">× {formatNombre(row.count)}</Num>
-            <b>
-              <Num>{formatAriary(row.value * row.count)}</Num>
-            </b>
-          </li>
-        ))}
-      </ul>
-      <dl className="facts">
-        <div className={isOther ? 'facts__sum is-warning' : 'facts__sum'}>
-          <dt>Total billetage</dt>
-          <dd>
-            <Num>{formatAriary(total)}</Num>
-            {isOther && ' ⚠ ≠ montant'}
-          </dd>
-        </div>
-        {sums.map(([label, shown]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>
-              <Num>{shown}</Num>
-            </dd>
-          </div>
-        ))}
-        <div className={`facts__sum is-${gap === 0 ? 'success' : gap > 0 ? 'warning' : 'danger'}`}>
-          <dt>{gap === 0 ? 'Écart' : gap > 0 ? 'Excédent' : 'Manque'}</dt>
-          <dd>
-            {gap === 0 ? (
-              "— Pas d'écart"
-            ) : (
-              <Num>
-                {gap > 0 && '+'}
-                {formatAriary(gap)}
-              </Num>
-            )}
-          </dd>
-        </div>
-      </dl>
-    </DetailSection>
   );
 }

@@ -18,7 +18,7 @@ import { useTreasuryDeletion } from './deleteTreasury';
 import { TreasuryFormSheet } from './TreasuryFormSheet';
 import { TreasuryActionsSheet } from './TreasuryMenus';
 import { PendingTransfersBanner, TreasuryCard } from './TreasuryRows';
-import { transfersToDecide } from './transfersToDecide';
+import { transfersToDecide } from './transferDecision';
 import type { Treasury } from './treasuryRecord';
 import { resetTreasuriesCache, usePendingTransfers, useTreasuries } from './useTreasuries';
 

@@ -14,7 +14,7 @@ import { currentUser } from '../link/session';
 import { usePermissions } from '../shell/rights';
 import { IncomingTransferRow, OpenChip, OutgoingTransferRow, TreasuryMovementRow } from './TreasuryRows';
 import type { TreasurySheet } from './TreasurySheets';
-import { transfersToDecide } from './transfersToDecide';
+import { transfersToDecide } from './transferDecision';
 import { type Treasury, type TreasuryMovement, type TreasuryTransfer, treasuryType } from './treasuryRecord';
 import './TreasuryContent.css';
 

@@ -39,14 +39,22 @@ export type TransferAction = 'validate' | 'reject' | 'cancel';
 
 const REASONS = { validate: undefined, reject: 'Refusé depuis mobile', cancel: 'Annulé depuis mobile' };
 
-export const decideTransfer = ({ id }: TreasuryTransfer, action: TransferAction): Promise<void> =>
-  sendVerified(`transfert-${action}`, id, {
+/** `relire` reads the transfer onto the screen again, and tells whether it has changed. */
+export async function decideTransfer(
+  transfer: TreasuryTransfer,
+  action: TransferAction,
+  relire?: () => Promise<boolean>,
+): Promise<void> {
+  const { id } = transfer;
+  if (action === 'validate' && relire) await checkDestination(transfer, relire);
+  await sendVerified(`transfert-${action}`, id, {
     content: action,
     isDone: () => decisionTransfertAppliquee(id, action),
     send: (key) => treasuryOperation(`transfer-${action}`, { transferId: id, reason: REASONS[action] }, key),
     neverReceived:
       'Le serveur n’a pas reçu cette demande : le transfert est toujours en attente. Vous pouvez réessayer — elle ne sera jamais traitée deux fois (si le poste répond encore « peut-être enregistré », patientez quelques minutes).',
   });
+}
 
 /** The transfer goes on waiting, at another treasury. */
 export const redirectTransfer = ({ id }: TreasuryTransfer, toTreasuryId: string): Promise<void> =>
@@ -57,7 +65,7 @@ export const redirectTransfer = ({ id }: TreasuryTransfer, toTreasuryId: string)
 
 /**
  * Before a transfer is validated, as long as nobody knows what became of an earlier redirection: fails when the money would go
- * elsewhere than the screen says. `relire` reads the transfer onto the screen again, and tells whether it has changed.
+ * elsewhere than the screen says.
  */
 export async function checkDestination({ id }: TreasuryTransfer, relire: () => Promise<boolean>): Promise<void> {
   const read = await readWhileInDoubt('transfert-destination', id, async () => ({ hasChanged: await relire() }));

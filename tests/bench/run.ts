@@ -19,6 +19,7 @@ import { measureRelay } from './relay';
 import { measureSlips } from './slips';
 import { measureStart } from './start';
 import { measureStock } from './stock';
+import { measureSuppliers } from './suppliers';
 import { measureTaps } from './taps';
 
 const MEASUREMENTS = {
@@ -34,6 +35,7 @@ const MEASUREMENTS = {
   orders: measureOrders,
   deliveries: measureDeliveries,
   stock: measureStock,
+  suppliers: measureSuppliers,
 };
 
 const wanted = process.argv.slice(2);

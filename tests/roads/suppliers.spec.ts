@@ -38,7 +38,7 @@ test('a supplier is created, found, corrected and archived', async ({ openPhone,
   await fill(page, 'Email', 'cidre@ambositra.example');
   await fill(page, 'STAT', '11031 11 2008 0 00117');
   await tap(page, 'Créer');
-  await expect(page.locator('.header__sub')).toHaveText('4 fournisseurs');
+  await expect(card(page, 'Cidrerie')).toBeVisible();
   expect(named(business, 'Cidrerie')).toMatchObject([{ nif: null, stat: '11031 11 2008 0 00117', paymentTerms: null }]);
 
   await tap(page, 'Rechercher');
@@ -48,7 +48,10 @@ test('a supplier is created, found, corrected and archived', async ({ openPhone,
   business.collection<Supplier>('suppliers').update(named(business, 'Cidrerie')[0]!.id, { paymentTerms: 60 });
   await act(page, 'Cidrerie', /^Modifier/);
   await fill(page, 'STAT', '');
+  // He is changed, even where he cannot be read back.
+  business.levers.refuseNext({ method: 'GET', path: '/suppliers/', status: 500 });
   await tap(page, 'Enregistrer');
+  await expect(sheet(page)).toBeHidden();
   await expect(card(page, 'Cidrerie')).toContainText('60j');
   expect(named(business, 'Cidrerie')).toMatchObject([{ stat: null, paymentTerms: 60 }]);
 
@@ -122,4 +125,73 @@ test('a new supplier whose answer comes after 70 s is recorded once, as he was l
   await expect(sheet(page)).toBeHidden();
   await expect(card(page, 'Cidrerie')).toHaveCount(1);
   expect(named(business, 'Cidrerie')).toMatchObject([{ name: 'Cidrerie des Hautes Terres' }]);
+});
+
+test('a pending order goes unless another station has it open; the invoiced ones stand in the archive', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone({ username: 'admin', path: '/fournisseurs/SUP1?action=other' });
+  await expect(page).toHaveURL(/SUP1$/);
+  await page.getByRole('tab', { name: /Commandes/ }).click();
+  business.areas.locks.take('purchaseOrder', 'PO5');
+  await tap(page, 'Supprimer BC261201005');
+  await confirm(page, 'Supprimer');
+  await expect(question(page)).toContainText('Ce bon de commande est ouvert par Lova.');
+  await confirm(page, 'OK');
+  business.areas.locks.release('purchaseOrder', 'PO5');
+  business.levers.loseNextAnswer({ path: 'purchase-order-delete' });
+  await tap(page, 'Supprimer BC261201005');
+  await confirm(page, 'Supprimer');
+  await expect(question(page)).toContainText('peut-être');
+  await confirm(page, 'OK');
+  await expect(card(page, 'BC261201005')).toBeHidden();
+  await expect.poll(() => business.areas.locks.holder('purchaseOrder', 'PO5')).toBeUndefined();
+
+  await tap(page, 'Voir les archivés');
+  await expect(page.getByRole('article')).toHaveCount(3);
+  await page.getByRole('textbox').fill('blf000007');
+  await expect(page.getByRole('article')).toHaveCount(1);
+});
+
+test('a long list of orders is searched and read further back', async ({ openPhone, practice: { business } }) => {
+  const page = await openPhone({ username: 'admin', path: '/fournisseurs/SUP2' });
+  const orders = page.getByRole('tab', { name: /Commandes/ });
+  await orders.click();
+  await expect(page.getByText('30 commandes archivées correspondent à ces filtres.')).toBeVisible();
+  await tap(page, 'Voir les archivées');
+  await expect(orders).toContainText('30+');
+  business.levers.refuseNext({ path: 'purchase_orders/query', status: 500 });
+  await tap(page, /^Charger plus/);
+  await expect(page.getByRole('alert')).toContainText('Commandes illisibles');
+  await tap(page, 'Réessayer');
+  await expect(orders).toContainText(/35\D*$/);
+
+  const number = business.records('purchase_orders').find(({ id }) => id === 'PO103')!.number as string;
+  await page.getByRole('textbox').fill(number);
+  await expect(page.getByRole('article')).toHaveCount(1);
+  await page.getByRole('textbox').fill('introuvable');
+  await expect(page.getByText('Aucune commande archivée ne correspond à ces filtres.')).toBeVisible();
+  await tap(page, 'Effacer les filtres');
+  await expect(page.getByText('Aucune commande active')).toBeVisible();
+});
+
+test('a supplier is corrected and archived on his own page, which then knows him no more', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone({ username: 'admin', path: '/fournisseurs/SUP3' });
+  await tap(page, "Plus d'actions");
+  await tap(page, 'Modifier le fournisseur');
+  await fill(page, 'Délai de paiement (jours)', '');
+  await tap(page, 'Enregistrer');
+  await page.getByRole('tab', { name: 'Infos' }).click();
+  await expect(page.getByText('30 jours (par défaut)')).toBeVisible();
+  await tap(page, "Plus d'actions");
+  await tap(page, 'Archiver le fournisseur');
+  business.levers.loseNextAnswer({ method: 'PATCH', path: '/suppliers/SUP3' });
+  await confirm(page, 'Archiver');
+  await expect(question(page)).toContainText('peut-être');
+  await confirm(page, 'OK');
+  await expect(page.getByRole('heading', { name: 'Fournisseur introuvable' })).toBeVisible();
 });
