@@ -89,7 +89,8 @@ export function SupplierSheets({
             close();
             onDeleteOrder(sheet.order);
           }}
-          {...{ onSettlement, onRefresh }}
+          onSettlement={onSettlement}
+          onRefresh={onRefresh}
           onClose={close}
         />
       );
