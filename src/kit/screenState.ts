@@ -24,4 +24,5 @@ export function createScreenState<E extends object>(start: E): ScreenState<E> {
   };
 }
 
-export const useScreenState = <E>({ subscribe, read }: ScreenState<E>): E => useSyncExternalStore(subscribe, read);
+export const useScreenState = <E>({ subscribe, read }: Pick<ScreenState<E>, 'subscribe' | 'read'>): E =>
+  useSyncExternalStore(subscribe, read);

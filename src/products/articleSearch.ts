@@ -17,16 +17,11 @@ export function searchArticles(
   search: string,
   { matches, labelOf }: Pick<FamilyNames, 'matches' | 'labelOf'>,
 ): ResultRow[] {
-  const text = search.trim().toLowerCase();
-  const contains = (field: string | null | undefined) =>
-    String(field ?? '')
-      .toLowerCase()
-      .includes(text);
+  const isFound = articleTest(search, matches);
   const groups = new Map<string, Product[]>();
   for (const product of products) {
-    const { name, searchCode, category } = product;
-    if (text && !contains(name) && !contains(searchCode) && !matches(category, text)) continue;
-    const family = labelOf(category) || 'Autres';
+    if (!isFound(product)) continue;
+    const family = labelOf(product.category) || 'Autres';
     const group = groups.get(family);
     if (group) group.push(product);
     else groups.set(family, [product]);
@@ -35,6 +30,16 @@ export function searchArticles(
     const found = groups.get(family)!;
     return [{ family, count: found.length }, ...found.map((product) => ({ product }))];
   });
+}
+
+/** Whether the text finds an article. Accents count, except in the names of families. */
+export function articleTest(search: string, matches: FamilyNames['matches']): (product: Product) => boolean {
+  const text = search.trim().toLowerCase();
+  const contains = (field: string | null | undefined) =>
+    String(field ?? '')
+      .toLowerCase()
+      .includes(text);
+  return ({ name, searchCode, category }) => !text || contains(name) || contains(searchCode) || matches(category, text);
 }
 
 /** The family of a row; none without any. */

@@ -14,10 +14,20 @@ interface OrdersTabProps extends PagedTabProps<PurchaseOrder> {
   /** None for a user who may not. */
   onDelete?: (order: PurchaseOrder) => void;
   isBusy: boolean;
+  mayOrder: boolean;
 }
 
 /** What was ordered from the supplier. */
-export function OrdersTab({ filter, onClearFilter, onTurn, onOpen, onDelete, isBusy, ...rows }: OrdersTabProps) {
+export function OrdersTab({
+  filter,
+  onClearFilter,
+  onTurn,
+  onOpen,
+  onDelete,
+  isBusy,
+  mayOrder,
+  ...rows
+}: OrdersTabProps) {
   const { pages } = rows;
   const { isArchived } = filter;
   const read = formatNombre(pages.rows.length);
@@ -31,7 +41,9 @@ export function OrdersTab({ filter, onClearFilter, onTurn, onOpen, onDelete, isB
           ? `Archivées : parmi les ${read} commandes les plus récentes déjà lues. « Charger plus » pour remonter.`
           : `Actives : parmi les ${read} commandes les plus récentes déjà lues. « Charger plus » pour remonter.`
       }
-      empty={<NoOrders pages={pages} filter={filter} onTurn={onTurn} onClearFilter={onClearFilter} />}
+      empty={
+        <NoOrders pages={pages} filter={filter} onTurn={onTurn} onClearFilter={onClearFilter} mayOrder={mayOrder} />
+      }
       emptyHint={
         isArchived
           ? `Archivées : aucun résultat parmi les ${read} commandes déjà lues.`
@@ -51,11 +63,11 @@ export function OrdersTab({ filter, onClearFilter, onTurn, onOpen, onDelete, isB
   );
 }
 
-type NoOrdersProps = Pick<OrdersTabProps, 'pages' | 'filter' | 'onTurn' | 'onClearFilter'>;
+type NoOrdersProps = Pick<OrdersTabProps, 'pages' | 'filter' | 'onTurn' | 'onClearFilter' | 'mayOrder'>;
 
-function NoOrders({ pages, filter, onTurn, onClearFilter }: NoOrdersProps) {
+function NoOrders({ pages, filter, onTurn, onClearFilter, mayOrder }: NoOrdersProps) {
   const others = filterOrders(pages.rows, { ...filter, isArchived: !filter.isArchived }).length;
-  const { action, ...texts } = noOrders(filter, pages.rows.length > 0, others);
+  const { action, ...texts } = noOrders(filter, pages.rows.length > 0, others, mayOrder);
   return (
     <EmptyState
       icon="purchase-order"

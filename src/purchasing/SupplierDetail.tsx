@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useEffect, useMemo, useState } from 'react';
 import { useLocation, useParams } from 'react-router';
-import { Button, IconButton } from '../kit/Button';
+import { Button, IconButton, RoundButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { useGo } from '../kit/go';
 import { ListSkeleton } from '../kit/ListSkeleton';
@@ -12,12 +12,14 @@ import { BandeauReessayer } from '../kit/reads/BandeauReessayer';
 import { classerErreurLecture } from '../kit/reads/erreurLecture';
 import { recordPath } from '../kit/reads/reads';
 import type { DatedPages } from '../kit/reads/useDatedPages';
+import { useLatest } from '../kit/useLatest';
 import { usePermissions } from '../shell/rights';
 import { DocumentsTab } from './DocumentsTab';
 import { deletePurchaseOrder } from './deletePurchaseOrder';
 import { InfoTab } from './InfoTab';
 import { OrdersTab } from './OrdersTab';
 import type { PurchaseOrder } from './purchaseOrder';
+import { SavedOrderNotice } from './SavedOrderNotice';
 import { SettlementsTab } from './SettlementsTab';
 import { type OpenSheet, SupplierSheets } from './SupplierSheets';
 import { SupplierTabs, SupplierTools } from './SupplierTools';
@@ -58,9 +60,19 @@ function SupplierPage({ id }: { id: string }) {
     onDeleted: () => go('/fournisseurs', { replace: true }),
     onDoubt: refresh,
   });
-  useActionOfAddress();
-
   const { can } = usePermissions();
+  const mayOrder = can('suppliers:create_po');
+  const showTab = (next: SupplierTab) => {
+    setTab(next);
+    setFilter(filterOnTab(filter, next));
+  };
+  const newOrder = () => setSheet({ name: 'orderForm' });
+  const [savedOrder, setSavedOrder] = useState<PurchaseOrder>();
+  useActionOfAddress((action) => {
+    if (action !== 'new-order' || !mayOrder) return;
+    showTab('orders');
+    newOrder();
+  });
   const openSettlement = useCallback(
     (settlement: Pick<SupplierSettlement, 'id'>) =>
       go(`${recordPath('fournisseurs', id)}${recordPath('bordereaux', settlement.id)}`),
@@ -95,12 +107,14 @@ function SupplierPage({ id }: { id: string }) {
         isBusy={commands.busyId !== undefined}
         onTurn={() => changeFilter({ isArchived: !filter.isArchived })}
         onOpen={openOrder}
-        onDelete={can('suppliers:delete_po') || can('suppliers:create_po') ? deleteOrder : undefined}
+        onDelete={can('suppliers:delete_po') || mayOrder ? deleteOrder : undefined}
+        mayOrder={mayOrder}
       />
     ),
     info: () => <InfoTab supplier={supplier} />,
   };
 
+  const hasOrderButton = tab === 'orders' && mayOrder;
   return (
     <main className="page">
       <PageHeader
@@ -128,10 +142,7 @@ function SupplierPage({ id }: { id: string }) {
           documents: countOf(documents),
           orders: countOf(orders),
         }}
-        onChange={(next) => {
-          setTab(next);
-          setFilter(filterOnTab(filter, next));
-        }}
+        onChange={showTab}
       />
       {tab !== 'info' && (
         <SupplierTools
@@ -141,9 +152,10 @@ function SupplierPage({ id }: { id: string }) {
           onFilters={() => setSheet({ name: 'filters' })}
         />
       )}
-      <PullToRefresh key={tab} onRefresh={refresh} className="list">
+      <PullToRefresh key={tab} onRefresh={refresh} className={hasOrderButton ? 'list scroll--action' : 'list'}>
         {rows[tab]()}
       </PullToRefresh>
+      {hasOrderButton && <RoundButton label="Nouveau bon de commande" onClick={newOrder} />}
       {tab === 'settlements' && selection.chosen.length > 1 && (
         <footer className="merge-bar">
           <Button
@@ -165,8 +177,10 @@ function SupplierPage({ id }: { id: string }) {
         onRefresh={refresh}
         onSettlement={(settlementId) => openSettlement({ id: settlementId })}
         onDeleteOrder={deleteOrder}
+        onOrderSaved={setSavedOrder}
         onMerged={selection.end}
       />
+      {savedOrder && <SavedOrderNotice order={savedOrder} onEnd={() => setSavedOrder(undefined)} />}
     </main>
   );
 }
@@ -216,11 +230,14 @@ function NoSupplier({ lists, onRetry }: NoSupplierProps) {
 }
 
 /** What the list asked for is done once, not again after a step back. */
-function useActionOfAddress(): void {
+function useActionOfAddress(onAction: (action: string) => void): void {
   const { pathname, search } = useLocation();
   const go = useGo();
-  const hasAction = new URLSearchParams(search).has('action');
+  const act = useLatest(onAction);
+  const action = new URLSearchParams(search).get('action');
   useEffect(() => {
-    if (hasAction) go(pathname, { replace: true });
-  }, [hasAction, pathname, go]);
+    if (action === null) return;
+    go(pathname, { replace: true });
+    act.current(action);
+  }, [action, pathname, go, act]);
 }

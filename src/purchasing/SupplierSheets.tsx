@@ -1,12 +1,13 @@
 import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
-import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
-import { BottomSheet } from '../kit/sheets/BottomSheet';
 import type { Confirm } from '../kit/sheets/ConfirmProvider';
+import type { DocumentLine } from '../orders/orderRecord';
 import { usePermissions } from '../shell/rights';
 import { orderLockTitle } from './orderState';
 import { PurchaseOrderDetailSheet } from './PurchaseOrderDetailSheet';
+import { PurchaseOrderFormSheet } from './PurchaseOrderFormSheet';
 import type { PurchaseOrder } from './purchaseOrder';
 import { SettlementMergeSheet } from './SettlementMergeSheet';
+import { SupplierActionsSheet } from './SupplierActionsSheet';
 import { SupplierDocumentDetailsSheet } from './SupplierDocumentDetailsSheet';
 import { SupplierFilterSheet } from './SupplierFilterSheet';
 import { SupplierFormSheet } from './SupplierFormSheet';
@@ -17,6 +18,8 @@ import type { useSupplierCommands } from './useSupplierCommands';
 export type OpenSheet =
   | { name: 'actions' | 'filters' | 'supplier' }
   | { name: 'order'; order: PurchaseOrder }
+  /** A new order, with what it begins with, or the one to change. */
+  | { name: 'orderForm'; order?: PurchaseOrder; lines?: readonly DocumentLine[]; warehouseId?: string }
   | { name: 'document'; document: SupplierDocument }
   | { name: 'merge'; settlements: readonly SupplierSettlement[] };
 
@@ -34,6 +37,7 @@ interface SupplierSheetsProps {
   /** Leads on to a settlement. */
   onSettlement: (id: string) => void;
   onDeleteOrder: (order: PurchaseOrder) => void;
+  onOrderSaved: (order: PurchaseOrder) => void;
   onMerged: () => void;
 }
 
@@ -46,6 +50,7 @@ export function SupplierSheets({
   onRefresh,
   onSettlement,
   onDeleteOrder,
+  onOrderSaved,
   onMerged,
   ...filters
 }: SupplierSheetsProps) {
@@ -53,7 +58,7 @@ export function SupplierSheets({
   switch (sheet?.name) {
     case 'actions':
       return (
-        <ActionsSheet
+        <SupplierActionsSheet
           supplier={supplier}
           commands={commands}
           onEdit={() => onSheet({ name: 'supplier' })}
@@ -79,12 +84,32 @@ export function SupplierSheets({
         <OrderSheet
           order={sheet.order}
           confirm={commands.confirm}
+          onEdit={() => onSheet({ name: 'orderForm', order: sheet.order })}
           onDelete={() => {
             close();
             onDeleteOrder(sheet.order);
           }}
-          {...{ onSettlement, onRefresh }}
+          onSettlement={onSettlement}
+          onRefresh={onRefresh}
           onClose={close}
+        />
+      );
+    case 'orderForm':
+      return (
+        <PurchaseOrderFormSheet
+          open
+          supplier={supplier}
+          initialOrder={sheet.order}
+          initialLines={sheet.lines}
+          initialWarehouseId={sheet.warehouseId}
+          onSuccess={(order) => {
+            onOrderSaved(order);
+            onRefresh();
+          }}
+          onClose={(mayHaveChanged) => {
+            close();
+            if (mayHaveChanged) onRefresh();
+          }}
         />
       );
     case 'merge':
@@ -111,6 +136,7 @@ interface OrderSheetProps extends Pick<SupplierSheetsProps, 'onRefresh' | 'onSet
   order: PurchaseOrder;
   /** Of the page: the sheet may be closed before there is something to tell. */
   confirm: Confirm;
+  onEdit: () => void;
   onDelete: () => void;
   onClose: () => void;
 }
@@ -143,45 +169,5 @@ function OrderSheet({ order, confirm, onRefresh, onSettlement, ...sheet }: Order
         canDelete={can('suppliers:delete_po') || can('suppliers:create_po')}
       />
     </DocumentLockBlocker>
-  );
-}
-
-interface ActionsSheetProps extends Pick<SupplierSheetsProps, 'supplier' | 'commands'> {
-  onEdit: () => void;
-  onClose: () => void;
-}
-
-function ActionsSheet({ supplier, commands, onEdit, onClose }: ActionsSheetProps) {
-  const { can } = usePermissions();
-  const isBusy = commands.busyId !== undefined;
-  const closeAnd = (command: (supplier: Supplier) => Promise<void>) => () => {
-    onClose();
-    void command(supplier);
-  };
-  return (
-    <BottomSheet open onClose={onClose} title="Actions" initialHeightPct={42}>
-      <div>
-        {can('suppliers:edit') && (
-          <>
-            <ActionSheetItem icon="edit" label="Modifier le fournisseur" onClick={onEdit} />
-            <ActionSheetItem
-              icon="archive"
-              label="Archiver le fournisseur"
-              disabled={isBusy}
-              onClick={closeAnd(commands.archive)}
-            />
-          </>
-        )}
-        {can('suppliers:delete') && (
-          <ActionSheetItem
-            icon="delete"
-            danger
-            label="Supprimer définitivement"
-            disabled={isBusy}
-            onClick={closeAnd(commands.remove)}
-          />
-        )}
-      </div>
-    </BottomSheet>
   );
 }

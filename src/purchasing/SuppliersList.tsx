@@ -39,7 +39,7 @@ export function SuppliersList() {
   });
   const { can } = usePermissions();
   const mayCreate = can('suppliers:create');
-  const mayAct = can('suppliers:edit') || can('suppliers:delete');
+  const mayAct = can('suppliers:create_po') || can('suppliers:edit') || can('suppliers:delete');
   const go = useGo();
   const open = useCallback(({ id }: Supplier) => go(recordPath('fournisseurs', id)), [go]);
   const showActions = useCallback((supplier: Supplier) => setSheet({ name: 'actions', supplier }), []);
@@ -84,16 +84,12 @@ export function SuppliersList() {
       {sheet?.name === 'actions' && (
         <SupplierActionsSheet
           supplier={sheet.supplier}
-          isBusy={commands.busyId === sheet.supplier.id}
+          commands={commands}
+          onOrder={() => {
+            close();
+            go(`${recordPath('fournisseurs', sheet.supplier.id)}?action=new-order`);
+          }}
           onEdit={() => setSheet({ name: 'form', supplier: sheet.supplier })}
-          onArchive={() => {
-            close();
-            void commands.archive(sheet.supplier);
-          }}
-          onDelete={() => {
-            close();
-            void commands.remove(sheet.supplier);
-          }}
           onClose={close}
         />
       )}

@@ -13,12 +13,12 @@ import {
   warehouseLabel,
   warehouseReplacedNotice,
 } from './destinationWarehouse';
-import { createEditedOrder, type EditedOrderReads } from './editedOrder';
+import { createEditedOrder, type EditedOrder, type EditedOrderReads } from './editedOrder';
 import { addArticle, changeQuantity, editLine, type LinesOrRefusal, removeLine } from './lineCommands';
 import { contentOf, type EntryContent, enteredLines, type Lines, lineProductOf } from './orderLines';
 import { type PurchaseFigures, type PurchasePlan, purchaseFigures, purchasePlan, standingsOf } from './purchaseFigures';
 import type { PurchaseOrder } from './purchaseOrder';
-import { createPurchaseReferences, type ReferenceReads } from './purchaseReferences';
+import { createPurchaseReferences, type PurchaseReferences, type ReferenceReads } from './purchaseReferences';
 import { type CatalogPackaging, linePriceOf } from './supplierCatalogue';
 import type { Supplier } from './supplierRecord';
 import { NO_TRANSPORT_FEE, type TransportFee } from './transportFee';
@@ -38,8 +38,12 @@ export interface Entered extends EntryContent {
   setAside: string | null;
 }
 
-/** All that follows from the entry and the lists that were read. The same object as long as those are the same. */
+/** The entry, the lists that were read, and all that follows from them. The same object as long as those are the same. */
 export interface PurchaseView {
+  entered: Entered;
+  lists: PurchaseReferences;
+  /** Of an order that is changed. */
+  stored: EditedOrder | undefined;
   figures: PurchaseFigures;
   plan: PurchasePlan;
   standings: LineStandings;
@@ -53,7 +57,7 @@ export interface PurchaseEntry extends ScreenState<Entered> {
   readonly edited: EditedOrderReads | undefined;
   /** Starts reading; the result ends it. */
   open(): Stop;
-  view(): PurchaseView;
+  readonly view: Pick<ScreenState<PurchaseView>, 'read' | 'subscribe'>;
   chooseWarehouse(warehouseId: string): void;
   setExpectedDate(day: string): void;
   setTransport(fee: TransportFee): void;
@@ -109,23 +113,27 @@ export function createPurchaseEntry(opened: OpenedOrder, { warehouses, ...user }
   }
   settleWarehouse();
 
-  const figuresOf = keepingLast(purchaseFigures);
   const planOf = keepingLast(purchasePlan);
-  const standings = keepingLast(standingsOf);
   const viewOf = keepingLast(
-    (figures: PurchaseFigures, plan: PurchasePlan, standings: LineStandings): PurchaseView => ({
-      figures,
-      plan,
-      standings,
-    }),
+    (entered: Entered, lists: PurchaseReferences, stored: EditedOrder | undefined): PurchaseView => {
+      const { warehouses, switches, rules } = lists;
+      const plan = planOf(entered.warehouseId, stored?.order, user, warehouses, switches, rules);
+      return {
+        ...{ entered, lists, stored, plan },
+        figures: purchaseFigures(entered, lists, stored?.order),
+        standings: standingsOf(entered.lines, plan),
+      };
+    },
   );
-  function view(): PurchaseView {
-    const entered = read();
-    const lists = references.read();
-    const stored = edited?.read().order;
-    const plan = planOf(entered.warehouseId, stored, user, lists.warehouses, lists.switches, lists.rules);
-    return viewOf(figuresOf(entered, lists, stored), plan, standings(entered.lines, plan));
-  }
+  const view: PurchaseEntry['view'] = {
+    read: () => viewOf(read(), references.read(), edited?.read()),
+    subscribe(action) {
+      const stops = [state, references, edited].map((part) => part?.subscribe(action));
+      return () => {
+        for (const stop of stops) stop?.();
+      };
+    },
+  };
 
   const changeLine = (lineId: string, command: (line: DocumentLine, lines: Lines) => LinesOrRefusal) => {
     const { lines } = read();
@@ -162,11 +170,17 @@ export function createPurchaseEntry(opened: OpenedOrder, { warehouses, ...user }
       return { refusal: accept(result), isNew: result.isNew };
     },
     changeQuantity: (lineId, quantity) =>
-      changeLine(lineId, (line, lines) => changeQuantity(lines, line, quantity, view().standings.get(lineId))),
+      changeLine(lineId, (line, lines) => changeQuantity(lines, line, quantity, view.read().standings.get(lineId))),
     editLine: (lineId, quantity, packaging) =>
       changeLine(lineId, (line, lines) => {
         const product = lineProductOf(line, references.read().products);
-        return editLine(lines, line, { quantity, packaging, product, priceOf, standing: view().standings.get(lineId) });
+        return editLine(lines, line, {
+          quantity,
+          packaging,
+          product,
+          priceOf,
+          standing: view.read().standings.get(lineId),
+        });
       }),
     removeLine: (lineId) => changeLine(lineId, (line, lines) => removeLine(lines, line)),
   };

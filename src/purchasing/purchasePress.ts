@@ -26,6 +26,8 @@ export interface PurchasePress {
   save(press: Press): Promise<void>;
   /** What closing the form would lose, or null. */
   loss(hasChangedPrice: boolean): string | null;
+  /** Something was sent, and its outcome was not told yet. */
+  mayHaveChanged(): boolean;
 }
 
 export const MSG_DELAI =
@@ -42,13 +44,14 @@ export function createPurchasePress(entry: PurchaseEntry, onSaved: (order: Purch
   const sends = createOrderSends(isNew);
   const newId = newPurchaseOrderId();
   let closedRefusal: string | undefined;
+  let isSaved = false;
 
-  const fingerprint = () => entryFingerprint({ ...entry.read(), transport: entry.view().figures.transport });
+  const fingerprint = () => entryFingerprint({ ...entry.read(), transport: entry.view.read().figures.transport });
 
   function refusal(): string | null {
     const stored = edited?.read();
     if (stored && stored.etat !== 'ok') return editedOrderRefusal(stored);
-    const { figures, plan, standings } = entry.view();
+    const { figures, plan, standings } = entry.view.read();
     const entered = entry.read();
     const lists = references.read();
     const text = validatePurchaseOrder({
@@ -69,7 +72,7 @@ export function createPurchasePress(entry: PurchaseEntry, onSaved: (order: Purch
   async function save(press: Press): Promise<void> {
     // As of the press: nobody changes the entry until its outcome is known.
     const entered = entry.read();
-    const { transport, deposits } = entry.view().figures;
+    const { transport, deposits } = entry.view.read().figures;
     const stored = edited?.read().order;
     const sent = fingerprint();
     const outcome = await savePurchaseOrder({
@@ -85,6 +88,7 @@ export function createPurchasePress(entry: PurchaseEntry, onSaved: (order: Purch
     });
     if (outcome.status === 'abandoned') throw new Error(MSG_DELAI);
     if (outcome.status === 'saved') {
+      isSaved = true;
       vibrate(50);
       onSaved(outcome.order);
       press.close();
@@ -142,7 +146,11 @@ export function createPurchasePress(entry: PurchaseEntry, onSaved: (order: Purch
     return abandonQuestionText({ isNew, lines, hasChangedPrice, isInDoubt: inDoubt.length > 0 });
   }
 
-  return { sends, refusal, isAboutClosedLines: (text) => text !== undefined && text === closedRefusal, save, loss };
+  return {
+    ...{ sends, refusal, save, loss },
+    isAboutClosedLines: (text) => text !== undefined && text === closedRefusal,
+    mayHaveChanged: () => !isSaved && (sends.read().inDoubt.length > 0 || sends.read().isDuplicate),
+  };
 }
 
 /** Made once for a new order: the server computer refuses a second one with the same id. */

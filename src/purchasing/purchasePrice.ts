@@ -26,6 +26,7 @@ interface AboutLine {
 export interface PriceEdit {
   /** The line whose price window is open. */
   openFor: string | null;
+  typed: number | '';
   sending: boolean;
   /** In the window. */
   error: string | undefined;
@@ -38,12 +39,13 @@ export interface PriceEdit {
 
 export interface PurchasePrice extends ScreenState<PriceEdit> {
   /** Nothing but `save` happens while a price is being sent. */
-  open(lineId: string): void;
+  open(line: DocumentLine): void;
+  type(price: number | ''): void;
   close(): void;
   /** Another line is looked at: what was said of the one before goes. Undefined: none is. */
   show(lineId: string | undefined): void;
   dismissSaved(): void;
-  save(typed: number | ''): Promise<void>;
+  save(): Promise<void>;
 }
 
 interface PriceAnswer {
@@ -57,14 +59,20 @@ interface PriceAnswer {
 /** `say`: at the foot of the form. */
 export function createPurchasePrice(entry: PurchaseEntry, say: (text: string) => void): PurchasePrice {
   const state = createScreenState<PriceEdit>({
-    ...{ openFor: null, sending: false, error: undefined, refused: null, saved: null, hasChangedPrice: false },
+    openFor: null,
+    typed: '',
+    sending: false,
+    error: undefined,
+    refused: null,
+    saved: null,
+    hasChangedPrice: false,
   });
   const { read, change } = state;
   const { supplier, order } = entry.opened;
   const { references } = entry;
 
-  async function save(typed: number | ''): Promise<void> {
-    const { openFor, sending } = read();
+  async function save(): Promise<void> {
+    const { openFor, typed, sending } = read();
     const line = entry.read().lines.find(({ id }) => id === openFor);
     const rec = line && priceRecordOf(line, references.read().catalog);
     if (sending || !rec) return;
@@ -133,7 +141,12 @@ export function createPurchasePrice(entry: PurchaseEntry, say: (text: string) =>
   };
   return {
     ...state,
-    open: (openFor) => unlessSending(() => ({ openFor, error: undefined, refused: null, saved: null }))(),
+    open(line) {
+      const recorded = priceRecordOf(line, references.read().catalog)?.price ?? 0;
+      const opened = { openFor: line.id!, typed: recorded > 0 ? recorded : ('' as const) };
+      unlessSending(() => ({ ...opened, error: undefined, refused: null, saved: null }))();
+    },
+    type: (typed) => change({ typed }),
     close: unlessSending(() => ({ openFor: null, error: undefined })),
     show(lineId) {
       const { saved } = read();

@@ -115,7 +115,7 @@ test('deposits that have changed since they were shown stop the order, and are s
 
   shop.business.collection('bottles').update('B1', { unitPrice: 750 });
   expect(await form.save()).toMatch(/^Les emballages ont changé depuis l’affichage/);
-  expect(form.entry.view().figures.deposits[0]).toMatchObject({ bottleId: 'B1', totalPrice: 18_000 });
+  expect(form.entry.view.read().figures.deposits[0]).toMatchObject({ bottleId: 'B1', totalPrice: 18_000 });
   expect(await form.save()).toBeUndefined();
   expect(shop.added()).toMatchObject([{ status: 'pending', warehouseId: '3', number: form.saved[0]!.number }]);
 });
@@ -123,8 +123,9 @@ test('deposits that have changed since they were shown stop the order, and are s
 test('a new price is recorded at once, and changes the lines that buy the article so', async () => {
   const { entry, price } = await shop.open('PO1');
   const [, , loose] = entry.read().lines;
-  price.open(loose!.id!);
-  await Promise.all([price.save(900), shop.phone.advance(1_000)]);
+  price.open(loose!);
+  price.type(900);
+  await Promise.all([price.save(), shop.phone.advance(1_000)]);
   expect(entry.read().lines.map(({ unitPrice }) => unitPrice)).toEqual([7_600, 11_990, 900, 93_708_333]);
   expect(price.read()).toMatchObject({ openFor: null, hasChangedPrice: true });
   expect(price.read().saved?.text.replace(/\s/g, ' ')).toBe(
@@ -149,9 +150,10 @@ test.each<[string, () => unknown, RegExp, boolean]>([
 ])('a price is refused when the supplier sells the article %s', async (_, change, text, staysOpen) => {
   const { entry, price } = await shop.open('PO1');
   const line = entry.read().lines[2]!;
-  price.open(line.id!);
+  price.open(line);
+  price.type(900);
   change();
-  await Promise.all([price.save(900), shop.phone.advance(1_000)]);
+  await Promise.all([price.save(), shop.phone.advance(1_000)]);
   const { openFor, error, refused } = price.read();
   expect([error ?? refused?.text, openFor === line.id]).toEqual([expect.stringMatching(text), staysOpen]);
   expect(entry.read().lines[2]!.unitPrice).toBe(820);

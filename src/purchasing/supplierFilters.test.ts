@@ -167,7 +167,7 @@ test.each<[string, Partial<SupplierFilter>, boolean, number, object]>([
     { title: 'Aucun résultat', message: 'Aucune commande active ne correspond à ces filtres.', action: undefined },
   ],
 ])('"Commandes" says why it is empty: %s', (_case, changes, isAnyRead, others, expected) => {
-  expect(noOrders(filter(changes), isAnyRead, others)).toEqual(expected);
+  expect(noOrders(filter(changes), isAnyRead, others, false)).toEqual(expected);
 });
 
 test('the shortcuts end today', () => {

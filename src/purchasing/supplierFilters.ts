@@ -161,10 +161,15 @@ interface NoOrders {
 }
 
 /** `isAnyRead`: any at all, whatever the filter keeps. `others`: how many the other side of the archive would show. */
-export function noOrders(filter: SupplierFilter, isAnyRead: boolean, others: number): NoOrders {
+export function noOrders(filter: SupplierFilter, isAnyRead: boolean, others: number, mayOrder: boolean): NoOrders {
   const { isArchived } = filter;
   const filters = isFiltering(filter);
-  if (!isAnyRead && !filters && !isArchived) return { title: 'Aucune commande' };
+  if (!isAnyRead && !filters && !isArchived) {
+    return {
+      title: 'Aucune commande',
+      message: mayOrder ? 'Tapez sur + pour créer un bon de commande.' : undefined,
+    };
+  }
   if (others > 0 && isArchived) {
     return {
       title: 'Aucune commande archivée',

@@ -2,10 +2,19 @@ import { type ReactNode, useId } from 'react';
 import { tapFeedback } from '../gestures';
 import { Icon, type IconName } from '../icons';
 
+interface ChoiceOption<Value> {
+  value: Value;
+  label: ReactNode;
+  icon?: IconName;
+  disabled?: boolean;
+  /** It has a line of its own. */
+  isWide?: boolean;
+}
+
 export interface ChoiceFieldProps<Value extends string> {
   label: ReactNode;
   /** All are seen at once. More than eight are a `PickerField`. */
-  options: readonly { value: Value; label: ReactNode; icon?: IconName; disabled?: boolean }[];
+  options: readonly ChoiceOption<Value>[];
   value: Value | undefined;
   onChange: (value: Value) => void;
   /** How many share a line; from three on, the icon stands above its label. */
@@ -36,7 +45,7 @@ export function ChoiceField<Value extends string>({
             key={option.value}
             type="button"
             aria-pressed={option.value === value}
-            className={option.value === value ? 'choice tap is-selected' : 'choice tap'}
+            className={`choice tap${option.isWide ? ' choice--wide' : ''}${option.value === value ? ' is-selected' : ''}`}
             disabled={disabled || option.disabled}
             onClick={(e) => {
               tapFeedback(e, 6);
