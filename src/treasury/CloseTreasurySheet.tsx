@@ -6,7 +6,7 @@ import { toNumber } from '../kit/cents';
 import { AmountInput } from '../kit/fields/AmountInput';
 import { formatMontant } from '../kit/fields/amount';
 import { formatAriary } from '../kit/formats';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
@@ -214,10 +214,7 @@ function Destination({ ref, targets, chosen, onChoose }: DestinationProps) {
         type="button"
         className="card__head unfold tap"
         aria-expanded={isUnfolded}
-        onClick={(e) => {
-          tapFeedback(e, 8);
-          setUnfolded(!isUnfolded);
-        }}
+        onClick={onTap(() => setUnfolded(!isUnfolded), 8)}
       >
         <Icon name="transfer" />
         <span className="card__title">Transférer le solde vers une autre caisse</span>
