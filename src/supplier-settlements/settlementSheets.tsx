@@ -4,12 +4,14 @@ import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
 import { Name } from '../kit/Num';
 import { SupplierDocumentDetailsSheet } from '../purchasing/SupplierDocumentDetailsSheet';
 import type { Supplier, SupplierDocument } from '../purchasing/supplierRecord';
+import { AccountStatementSheet } from './AccountStatementSheet';
 import { changedByOthers } from './changedByOthers';
 import { DeletePaymentSheet } from './DeletePaymentSheet';
 import { verdictDeplacementFacture } from './invoiceRules';
 import { MoveCreditNoteSheet } from './MoveCreditNoteSheet';
 import { MoveInvoiceSheet } from './MoveInvoiceSheet';
 import type { OpenSheet, SheetSubjects } from './openSheet';
+import { PackagingDetailsSheet } from './PackagingDetailsSheet';
 import { SettlementActionsSheet } from './SettlementActionsSheet';
 import { SupplierCreditNoteSheet } from './SupplierCreditNoteSheet';
 import { SupplierInvoiceSheet } from './SupplierInvoiceSheet';
@@ -136,8 +138,21 @@ const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[
   document: {
     draw: ({ onClose }, { document }) => <SupplierDocumentDetailsSheet open doc={document} onClose={onClose} />,
   },
-  statement: { draw: () => null },
-  packaging: { draw: () => null },
+  statement: {
+    draw: ({ facts: { settlement }, documents, totals, onClose }) => (
+      <AccountStatementSheet open {...{ settlement, documents, totals, onClose }} />
+    ),
+  },
+  packaging: {
+    draw: ({ facts: { settlement }, documents, totals: { packagingPayments }, onClose }) => (
+      <PackagingDetailsSheet
+        open
+        invoices={documents.filter(({ type }) => type === 'invoice')}
+        creditNotes={documents.filter(({ type }) => type === 'creditNote')}
+        {...{ settlement, packagingPayments, onClose }}
+      />
+    ),
+  },
 };
 
 interface SettlementSheetProps extends Omit<SheetPage, 'latest' | 'onClose' | 'onSaved' | 'onPartSaved' | 'onOpen'> {
