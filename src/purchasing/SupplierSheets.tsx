@@ -125,6 +125,7 @@ export function SupplierSheets({
             close();
             if (mergedId) onSettlement(mergedId);
           }}
+          onDoubt={onRefresh}
         />
       );
     default:

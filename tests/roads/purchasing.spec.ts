@@ -164,6 +164,21 @@ test('two settlements become one, though the first answer is lost and nobody can
   expect(merged).toMatchObject([{ amount: 143_876, status: 'pending' }]);
 });
 
+test('a settlement that was paid since is refused for the merge, and then chosen no more', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone(ORDERS);
+  await choose(page, '83 876 Ar', '#000002');
+  const settlements = business.collection('supplier_settlements');
+  const [paid] = settlements.query({ where: { amount: 83_876 } });
+  settlements.update(paid!.id, { status: 'paid' });
+  await tap(page, 'Fusionner');
+  await expect(sheet(page)).toContainText("L'état des bordereaux a changé");
+  await tap(page, 'Annuler');
+  await expect(page.getByText('1 sélectionné', { exact: true })).toBeVisible();
+});
+
 test('a delivery note is printed on the small paper, without the supplier who cannot be read', async ({
   openPhone,
   practice: { business },
