@@ -102,6 +102,7 @@ test('a reception that is answered after 70 s is told over the order that is ope
   await wait();
   await expect(sheet(page)).toContainText('Délai dépassé — vérifiez votre connexion');
   await tap(page, 'Annuler');
+  await expect(sheet(page)).toContainText('Reçue');
   await tap(page, 'Fermer');
   await open(page, 'BC261201003');
   release();
