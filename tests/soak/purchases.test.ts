@@ -44,6 +44,7 @@ class Scene {
   private invoicing: ReturnType<Application['openInvoicing']> | undefined;
   private merge: ReturnType<Application['openMerge']> | undefined;
   private warehouseId = '3';
+  private lastInvoicing = Number.NEGATIVE_INFINITY;
   /** How many there have been of each. */
   private readonly count = { reception: 0, invoicing: 0, merge: 0, office: 0 };
 
@@ -163,6 +164,7 @@ class Scene {
       this.invoicing = this.application.openInvoicing(order, (id) => this.hearInvoiced(order.id, id));
     }
     this.invoicing.press();
+    this.lastInvoicing = this.phone.now();
     await this.phone.settle();
   }
 
@@ -199,8 +201,9 @@ class Scene {
 
   /** What an invoicing has made goes on into another settlement, finished or not. */
   async mergeInvoiced(): Promise<void> {
-    // Nothing tells a phone that scans for the traces of an order that the office moves them under its eyes.
-    if (this.isOld && this.invoicing?.isBusy()) return;
+    // Nothing tells a phone that looks for the traces of an order that the office moves them under its eyes.
+    const isUnderWay = this.invoicing?.isBusy() || this.phone.now() - this.lastInvoicing < 200 * SECOND;
+    if (this.isOld && isUnderWay) return;
     const orderId = this.toInvoice().id;
     const [made] = this.settlements.query({ where: { orderId, status: 'pending' } });
     if (made) await this.mergeAtOffice([made.id, this.addSettlement(`O${this.count.office}`)]);
