@@ -28,7 +28,6 @@ import {
 } from './clientForm';
 import { readClientChoices } from './clientReads';
 import { checkNameIsFree, saveClient } from './saveClient';
-import './ClientFormSheet.css';
 
 interface ClientFormSheetProps {
   open: boolean;
@@ -168,7 +167,7 @@ const AddressAndZone = ({
 const Terms = ({ form: { field } }: SectionProps) => (
   <>
     <FormSection title="Échéances">
-      <div className="client-form__pair">
+      <div className="field-pair">
         <NumberField label="NU (jours)" decimals={0} placeholder="0" {...field('paymentDueDays')} />
         <NumberField label="Emballage (j)" decimals={0} placeholder="0" {...field('packagingDueDays')} />
       </div>

@@ -18,6 +18,7 @@ interface SheetWrite extends WritingSheet {
   /** Told when a failure brings no message. */
   failure?: string;
   timeoutText?: string;
+  timeoutMs?: number;
 }
 
 /** The main button of an open sheet that makes one write of the journal, under the marker of (type, id). */
@@ -43,7 +44,11 @@ export function useSheetWrite(type: string, id: string, sheet: SheetWrite) {
         sheet.onSuccess();
         press.close();
       },
-      { timeoutText: sheet.timeoutText, failureText: (error) => messageErreurEcriture(error, sheet.failure) },
+      {
+        timeoutText: sheet.timeoutText,
+        timeoutMs: sheet.timeoutMs,
+        failureText: (error) => messageErreurEcriture(error, sheet.failure),
+      },
     );
   return { ...guard, write };
 }

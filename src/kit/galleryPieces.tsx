@@ -19,6 +19,7 @@ import { Name, Num } from './Num';
 import { PageHeader } from './PageHeader';
 import { PullToRefresh } from './PullToRefresh';
 import { QuickActionTile } from './QuickActionTile';
+import { RecordRow } from './RecordRow';
 import { ReadView } from './reads/ReadView';
 import { useRead } from './reads/useRead';
 import { TabBar } from './TabBar';
@@ -214,6 +215,14 @@ export function DetailPieces() {
           <InfoRow label="Limite bordereaux en cours" value={<Num>3</Num>} />
         </DetailSection>
         <DetailSection title="Échéances">{false}</DetailSection>
+        <DetailSection title="Fournisseurs">
+          <ul>
+            <RecordRow icon="suppliers" title={<Name>{LONG_NAME}</Name>} isDefault facts={['PA 1 450 Ar', 'Réf 12']}>
+              <IconButton icon="edit" label="Modifier" onClick={() => {}} />
+            </RecordRow>
+            <RecordRow icon="cash" title={<Num>{formatAriary(50_000)}</Num>} chip={<Chip>Annulée</Chip>} facts={[]} />
+          </ul>
+        </DetailSection>
       </div>
     </main>
   );

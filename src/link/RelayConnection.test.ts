@@ -3,7 +3,8 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone, type TestSocket } from '../../tests/support/phone';
 import type { RequestEnvelope } from './envelope';
 import { installPlatform } from './platform';
-import { RelayConnection, relayAddress, UnsentError } from './RelayConnection';
+import { RelayConnection } from './RelayConnection';
+import { relayAddress, UnsentError } from './relayRoom';
 
 const CODE = 'ERP-ABCDE-23456';
 const OTHER_CODE = 'ERP-FGHJK-23456';

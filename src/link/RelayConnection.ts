@@ -1,62 +1,26 @@
 import { RELAY_URL } from './buildSettings';
-import {
-  type ApiAnswer,
-  CHEMINS_LONGS,
-  EtagCache,
-  type HeaderMap,
-  newRequestId,
-  openEnvelope,
-  type RequestEnvelope,
-  type ResponseEnvelope,
-  type Send,
-  withEtag,
-  withoutQuery,
-} from './envelope';
+import { type ApiAnswer, EtagCache, type HeaderMap, type Send, withEtag } from './envelope';
 import { messageOf } from './errors';
-import { age, platform, SOCKET_OPEN, type SocketLike, type Stop } from './platform';
-import { isUnknownRoom, MESSAGES_RELAI, messageErreurRelai } from './relayTexts';
+import { platform, SOCKET_OPEN, type SocketLike, type Stop } from './platform';
+import { type RelayLife, watchLife } from './relayLife';
+import { carryRequests, type RelayRequests } from './relayRequests';
+import { codeRefusal, joinRoom, MSG_CLOSED, relayAddress, UnsentError } from './relayRoom';
 import { safely } from './safely';
 import { getPairingToken } from './session';
 
-/** The failure of a request that certainly never left the phone. */
-export class UnsentError extends Error {}
-
-/** "ERP-" and two groups of 5 characters, none of which can be taken for another (no I, O, 0 or 1). */
-export const FORMAT_CODE_SERVEUR = /^ERP-[A-HJ-NP-Z2-9]{5}-[A-HJ-NP-Z2-9]{5}$/;
-const FORMAT_CODE_V1 = /^ERP-[A-Z0-9]{4}-[A-Z0-9]{4}$/;
-
-const CONNECT_TIMEOUT_MS = 10_000;
-const REQUEST_TIMEOUT_MS = 95_000;
-const SILENCE_MS = 45_000;
-const WATCH_EVERY_MS = 5_000;
-const PING_AFTER_MS = 25_000;
-const PING_TIMEOUT_MS = 10_000;
-const LIFE_SIGN_MS = 4_000;
-/** A timer that is later than this was held back: the page was frozen, or the clock jumped. */
-const FREEZE_DELAY_MS = 10_000;
 const RECONNECTIONS_WITHOUT_ROOM = 5;
-/** Close code of the relay for a room that does not exist. */
-const UNKNOWN_ROOM = 4004;
 
-const PING = '{"type":"ping"}';
-const MSG_CLOSED = 'Connexion relay fermée';
-
-/** Reads the id of an answer without parsing the answer, which can be megabytes long. */
-const ANSWER_START = /^\{"type":"response","requestId":"([^"\\]+)"/;
-const START_LENGTH = 120;
-
-interface PendingRequest {
-  resolve: (answer: ApiAnswer | Promise<ApiAnswer>) => void;
-  reject: (error: Error) => void;
-  timer: Stop;
-  sentAt: number;
-  /** The server computer takes long to work out this answer: it may stay silent for longer. */
-  grosse: boolean;
+/** What lies over a joined socket: it hears each of its frames, and ends with it. */
+interface Layer {
+  receive(data: unknown): void;
+  end(message: string): void;
 }
 
-interface LifeCheck {
-  promise: Promise<boolean>;
-  done: (alive: boolean) => void;
+/** The live socket: joined and usable. */
+interface LiveLink {
+  ws: SocketLike;
+  life: RelayLife & Layer;
+  requests: RelayRequests & Layer;
 }
 
 /**
@@ -70,11 +34,9 @@ export class RelayConnection {
   private readonly relayUrl: string;
   /** Read from the phone when it is first needed. */
   private roomCode?: string;
-  /** The live socket: joined and usable. */
-  private ws?: SocketLike;
-  private connectingPromise?: Promise<SocketLike>;
-  private abortConnecting?: (message: string) => void;
-  private readonly pending = new Map<string, PendingRequest>();
+  private link?: LiveLink;
+  /** The attempt to join that is under way. */
+  private attempt?: { socket: Promise<SocketLike>; giveUp: (message: string) => void };
   private readonly listeners = new Set<(connected: boolean) => void>();
 
   /** The link is to be kept up: after a cut it is opened again. */
@@ -83,12 +45,6 @@ export class RelayConnection {
   private reconnectTimer?: Stop;
   /** A phone that never joined a room may hold a mistyped code: it is told so, and gives up in the end. */
   private hasEverConnected = false;
-
-  private watchTimer?: Stop;
-  private lastTick = 0;
-  private lastRx = 0;
-  private lastPingAt = 0;
-  private aliveCheck?: LifeCheck;
   private veilleApresAttente = false;
 
   constructor(
@@ -133,12 +89,12 @@ export class RelayConnection {
   }
 
   isConnected(): boolean {
-    return this.ws?.readyState === SOCKET_OPEN;
+    return this.link?.ws.readyState === SOCKET_OPEN;
   }
 
   /** Whether a request still waits for its answer. */
   awaitsAnswer(): boolean {
-    return this.pending.size > 0;
+    return this.link?.requests.awaitsAnswer() ?? false;
   }
 
   onConnectionChange(listener: (connected: boolean) => void): Stop {
@@ -155,10 +111,10 @@ export class RelayConnection {
     this.shouldReconnect = !refusal;
     if (refusal) throw new UnsentError(refusal);
 
-    if (this.ws && this.isConnected()) return this.ws;
+    if (this.link && this.isConnected()) return this.link.ws;
     // A socket that is closing brings no answer any more.
     this.drop(MSG_CLOSED);
-    return this.connectingPromise ?? this.joinRoom(room);
+    return this.attempt?.socket ?? this.join(room);
   }
 
   /** Closes the link and keeps it closed. The code stays. */
@@ -169,7 +125,7 @@ export class RelayConnection {
 
   /** Sleeps while the phone works over the Wi-Fi, once an attempt under way and the last request have ended. */
   veille(): void {
-    this.veilleApresAttente = this.awaitsAnswer() || this.connectingPromise !== undefined;
+    this.veilleApresAttente = this.awaitsAnswer() || this.attempt !== undefined;
     if (this.awaitsAnswer()) return;
     this.shouldReconnect = false;
     this.cancelReconnect();
@@ -184,7 +140,7 @@ export class RelayConnection {
 
   // Joining
 
-  private joinRoom(room: string): Promise<SocketLike> {
+  private join(room: string): Promise<SocketLike> {
     let ws: SocketLike;
     try {
       ws = platform.openSocket(relayAddress(this.relayUrl, platform.page));
@@ -193,67 +149,61 @@ export class RelayConnection {
       return Promise.reject(new UnsentError(`Impossible d'ouvrir la connexion: ${messageOf(error)}`));
     }
 
-    this.connectingPromise = new Promise((resolve, reject) => {
-      const finish = () => {
-        cancelTimeout();
-        ws.onopen = ws.onmessage = ws.onerror = ws.onclose = null;
-        this.connectingPromise = undefined;
-        this.abortConnecting = undefined;
-      };
-      const giveUp = (message: string) => {
-        finish();
-        close(ws);
+    let giveUp = (_message: string) => {};
+    const socket = new Promise<SocketLike>((resolve, reject) => {
+      const fail = (message: string) => {
+        this.attempt = undefined;
         reject(new UnsentError(message));
       };
-      const fail = (message: string, unknownRoom = false) => {
-        giveUp(message);
-        this.afterConnectFailure(unknownRoom);
-      };
-      const cancelTimeout = platform.after(CONNECT_TIMEOUT_MS, () => fail('Délai de connexion dépassé'));
-      this.abortConnecting = giveUp;
-
-      ws.onopen = () => safely(() => ws.send(JSON.stringify({ type: 'join', protocol: 'zuvi2', room })));
-      ws.onmessage = ({ data }) => {
-        const frame = parseFrame(data);
-        if (frame?.type === 'connected') {
-          finish();
+      const leave = joinRoom(ws, room, () => this.hasEverConnected, {
+        joined: () => {
+          this.attempt = undefined;
           this.adopt(ws);
           resolve(ws);
-        } else if (frame?.type === 'error') {
-          const refusal = { code: textOrEmpty(frame.code), error: textOrEmpty(frame.error) };
-          const message = messageErreurRelai(refusal, this.hasEverConnected);
-          fail(message ?? (refusal.error || 'Erreur relay'), isUnknownRoom(refusal));
-        }
-      };
-      ws.onerror = () => fail('Erreur WebSocket');
-      ws.onclose = ({ code, reason }) => {
-        const unknownRoom = code === UNKNOWN_ROOM;
-        const refusal = { code: unknownRoom ? 'room_not_found' : '', reason };
-        fail(messageErreurRelai(refusal, this.hasEverConnected) ?? MSG_CLOSED, unknownRoom);
+        },
+        failed: (message, unknownRoom) => {
+          fail(message);
+          this.afterConnectFailure(unknownRoom);
+        },
+      });
+      giveUp = (message) => {
+        leave();
+        fail(message);
       };
     });
-    return this.connectingPromise;
+    this.attempt = { socket, giveUp };
+    return socket;
   }
 
   /** The socket has joined its room: it becomes the live one. */
   private adopt(ws: SocketLike): void {
-    this.ws = ws;
-    ws.onmessage = ({ data }) => this.receive(ws, data);
-    ws.onclose = () => this.onCut(ws);
+    const isLive = () => this.link?.ws === ws;
+    const cut = () => {
+      if (!isLive()) return;
+      this.drop(MSG_CLOSED);
+      this.scheduleReconnect();
+    };
+    const requests = carryRequests(ws, {
+      ended: () => this.veilleSiLibre(),
+      late: () => void life.checkAlive(),
+      refused: cut,
+    });
+    const life = watchLife(ws, requests, () => {
+      this.drop('Connexion perdue, reconnexion…', 4000, 'stale');
+      this.reconnect();
+    });
+    this.link = { ws, life, requests };
+    ws.onclose = cut;
+    ws.onmessage = ({ data }) => {
+      if (!isLive()) return;
+      for (const layer of [life, requests]) layer.receive(data);
+    };
     this.hasEverConnected = true;
     this.reconnectAttempt = 0;
     this.cancelReconnect();
-    this.lastRx = this.lastPingAt = platform.now();
-    this.startWatch();
     this.notifyListeners();
     // Whoever waited for this link sends first.
     if (this.veilleApresAttente) platform.after(0, () => this.veilleSiLibre());
-  }
-
-  private onCut(ws: SocketLike): void {
-    if (this.ws !== ws) return;
-    this.drop(MSG_CLOSED);
-    this.scheduleReconnect();
   }
 
   private afterConnectFailure(unknownRoom: boolean): void {
@@ -288,19 +238,17 @@ export class RelayConnection {
     this.etagCache.clear();
     this.cancelReconnect();
     this.reconnectAttempt = 0;
-    this.abortConnecting?.('Connexion interrompue');
+    this.attempt?.giveUp('Connexion interrompue');
     this.drop(MSG_CLOSED, 1000, 'Disconnect requested');
   }
 
-  /** The live socket, if there is one, is given up: whatever still waits on it gets no answer. */
+  /** The live link, if there is one, is given up: whatever still waits on it gets no answer. */
   private drop(message: string, code?: number, reason?: string): void {
-    const { ws } = this;
-    if (!ws) return;
-    this.ws = undefined;
-    this.stopWatch();
-    this.aliveCheck?.done(false);
-    close(ws, code, reason);
-    for (const id of [...this.pending.keys()]) this.endRequest(id)?.reject(new Error(message));
+    const { link } = this;
+    if (!link) return;
+    this.link = undefined;
+    safely(() => link.ws.close(code, reason));
+    for (const layer of [link.life, link.requests]) layer.end(message);
     this.notifyListeners();
   }
 
@@ -308,196 +256,24 @@ export class RelayConnection {
     for (const listener of [...this.listeners]) safely(() => listener(this.isConnected()));
   }
 
-  // Watching the link
-
-  /** The network or the user is back: is the link still there? */
-  private resume(mayOpen?: boolean): void {
-    if (this.isConnected()) void this.checkAlive();
-    else this.reconnect(mayOpen);
-  }
-
-  private startWatch(): void {
-    this.stopWatch();
-    this.lastTick = platform.now();
-    this.watchTimer = platform.every(WATCH_EVERY_MS, () => this.watchTick());
-  }
-
-  private stopWatch(): void {
-    this.watchTimer?.();
-    this.watchTimer = undefined;
-  }
-
-  private watchTick(): void {
-    const now = platform.now();
-    const late = now - this.lastTick > WATCH_EVERY_MS + FREEZE_DELAY_MS;
-    this.lastTick = now;
-    if (!this.isConnected() || !platform.visible() || this.aliveCheck) return;
-    if (this.silenceDepasse()) {
-      if (late) void this.checkAlive();
-      else this.declareDead();
-    } else if (age(this.lastPingAt) >= PING_AFTER_MS) {
-      void this.checkAlive(PING_TIMEOUT_MS);
-    }
-  }
-
-  /** Whether every waiting request has met more silence than it may. */
-  private silenceDepasse(): boolean {
-    const now = platform.now();
-    // The clock was set back.
-    if (this.lastRx > now) this.lastRx = now;
-    const limits = [...this.pending.values()].map(({ grosse, sentAt }) =>
-      grosse ? Math.max(this.lastRx, sentAt) + REQUEST_TIMEOUT_MS : this.lastRx + SILENCE_MS,
-    );
-    return limits.length > 0 && now > Math.max(...limits);
-  }
-
-  /**
-   * Pings the live link and tells whether it shows life. Requests that wait within their silence are trusted without
-   * a wait. A silence that is exceeded may be the phone's own (no ping leaves a hidden page), and the answer may
-   * already lie on the phone: closing the socket would throw it away.
-   */
-  private async checkAlive(limitMs = LIFE_SIGN_MS): Promise<boolean> {
-    const { ws } = this;
-    if (!ws || !this.isConnected()) return false;
-    if (this.aliveCheck) return this.aliveCheck.promise;
-    const cancel = unfrozenTimeout(limitMs, () => {
-      if (this.awaitsInTime()) this.aliveCheck?.done(true);
-      else this.declareDead();
-    });
-    let settle!: (alive: boolean) => void;
-    const promise = new Promise<boolean>((resolve) => {
-      settle = resolve;
-    });
-    const done = (alive: boolean) => {
-      cancel();
-      this.aliveCheck = undefined;
-      settle(alive);
-    };
-    this.aliveCheck = { promise, done };
-    safely(() => ws.send(PING));
-    this.lastPingAt = platform.now();
-    if (this.awaitsInTime()) done(true);
-    return promise;
-  }
-
-  private awaitsInTime(): boolean {
-    return this.awaitsAnswer() && !this.silenceDepasse();
-  }
-
-  private declareDead(): void {
-    this.drop('Connexion perdue, reconnexion…', 4000, 'stale');
-    this.reconnect();
-  }
-
-  // Requests
-
-  private async send(method: string, path: string, body?: unknown, headers: HeaderMap = {}): Promise<ApiAnswer> {
-    while (this.aliveCheck) await this.aliveCheck.promise;
-    const ws = await this.connect();
-    if (ws.readyState !== SOCKET_OPEN) throw new UnsentError(MSG_CLOSED);
-
-    return new Promise((resolve, reject) => {
-      const requestId = newRequestId();
-      const timer = unfrozenTimeout(REQUEST_TIMEOUT_MS, () => {
-        this.endRequest(requestId);
-        reject(new Error('Délai de requête dépassé'));
-        void this.checkAlive();
-      });
-      const grosse = CHEMINS_LONGS.has(withoutQuery(path));
-      this.pending.set(requestId, { resolve, reject, timer, sentAt: platform.now(), grosse });
-      try {
-        const frame: RequestEnvelope = { type: 'request', requestId, method, path, headers, body: body ?? null };
-        ws.send(JSON.stringify(frame));
-      } catch (error) {
-        this.endRequest(requestId);
-        reject(new Error(`Échec d'envoi: ${messageOf(error)}`));
-      }
-    });
-  }
-
-  private receive(ws: SocketLike, data: unknown): void {
-    if (this.ws !== ws) return;
-    this.lastRx = platform.now();
-    this.aliveCheck?.done(true);
-
-    const id = typeof data === 'string' && ANSWER_START.exec(data.slice(0, START_LENGTH))?.[1];
-    if (id) {
-      this.deliverResponse(id, () => JSON.parse(data));
-      return;
-    }
-    const frame = parseFrame(data);
-    if (frame?.type === 'response') this.deliverResponse(textOrEmpty(frame.requestId), () => frame);
-    if (frame?.type === 'error') this.onCut(ws);
-  }
-
-  /** Settles a waiting request. An answer that nobody waits for any more is dropped unread. */
-  private deliverResponse(id: string, read: () => Partial<ResponseEnvelope>): void {
-    this.endRequest(id)?.resolve(readAnswer(read));
-  }
-
-  /** The request waits no more, whatever its outcome. */
-  private endRequest(id: string): PendingRequest | undefined {
-    const request = this.pending.get(id);
-    request?.timer();
-    this.pending.delete(id);
-    this.veilleSiLibre();
-    return request;
-  }
-
   private veilleSiLibre(): void {
     if (this.veilleApresAttente && !this.awaitsAnswer()) this.veille();
   }
-}
 
-async function readAnswer(read: () => Partial<ResponseEnvelope>): Promise<ApiAnswer> {
-  try {
-    return await openEnvelope(read());
-  } catch {
-    throw new Error('Réponse du serveur illisible');
+  // Using the link
+
+  /** The network or the user is back: is the link still there? */
+  private resume(mayOpen?: boolean): void {
+    if (this.link && this.isConnected()) void this.link.life.checkAlive();
+    else this.reconnect(mayOpen);
+  }
+
+  private async send(method: string, path: string, body?: unknown, headers: HeaderMap = {}): Promise<ApiAnswer> {
+    while (this.link?.life.checking()) await this.link.life.checking();
+    await this.connect();
+    if (!this.link || !this.isConnected()) throw new UnsentError(MSG_CLOSED);
+    return this.link.requests.send(method, path, body, headers);
   }
 }
 
-function parseFrame(data: unknown): Record<string, unknown> | undefined {
-  try {
-    const frame = JSON.parse(String(data));
-    return typeof frame === 'object' && frame !== null ? frame : undefined;
-  } catch {
-    return undefined;
-  }
-}
-
-/** Why no room can have this code, or nothing when it is well formed. */
-function codeRefusal(code: string): string | undefined {
-  if (FORMAT_CODE_SERVEUR.test(code)) return undefined;
-  if (!FORMAT_CODE_V1.test(code)) return MESSAGES_RELAI.bad_room;
-  return `Le code ${code} vient d’un serveur ZUVI V1 : mettez le poste serveur à jour en ZUVI V2, puis demandez son nouveau code (format ERP-XXXXX-XXXXX, dans Paramètres › Préférences › Mode réseau du poste serveur).`;
-}
-
-/**
- * Where to open the socket. A relay without an address of its own is at the page's. Tokens travel on this link: it is
- * encrypted, unless it stays on this machine or goes where the page itself came from.
- */
-export function relayAddress(relayUrl: string, page: string): string {
-  const url = new URL(`${relayUrl}/v2/join`, page);
-  const address = url.href.replace(/^http/, 'ws');
-  const isSafe = address.startsWith('wss:') || /^(localhost|127\.[\d.]+|\[::1\])$/.test(url.hostname);
-  if (!isSafe && url.host !== new URL(page).host) throw new Error('adresse de relai non chiffrée');
-  return address;
-}
-
-/**
- * A time limit that does not count the time in which the page was frozen: frames that reached the phone meanwhile are
- * read first.
- */
-function unfrozenTimeout(ms: number, action: () => void): Stop {
-  const end = platform.now() + ms;
-  let cancel = platform.after(ms, () => {
-    if (platform.now() - end > FREEZE_DELAY_MS) cancel = platform.after(LIFE_SIGN_MS, action);
-    else action();
-  });
-  return () => cancel();
-}
-
-const close = (ws: SocketLike, code?: number, reason?: string) => safely(() => ws.close(code, reason));
-const textOrEmpty = (value: unknown) => (typeof value === 'string' ? value : '');
 const cleanCode = (code: string) => code.trim().toUpperCase();

@@ -54,7 +54,7 @@ async function load() {
     ...(await import('./wifiCertificates')),
     ...(await import('./wifiLocal')),
     ...(await import('./wifiTexts')),
-    ...(await import('./RelayConnection')),
+    ...(await import('./relayRoom')),
     ...(await import('./relay')),
   };
 }

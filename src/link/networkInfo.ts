@@ -16,8 +16,8 @@ import {
 } from './etatWifi';
 import { age, platform, type Stop } from './platform';
 import { parseObject, pontLanPresent } from './pontLan';
-import { FORMAT_CODE_SERVEUR } from './RelayConnection';
 import { enregistrerCodeServeur, lireCodeServeur, relay } from './relay';
+import { FORMAT_CODE_SERVEUR } from './relayRoom';
 import { getAuthToken, getPairingToken } from './session';
 import { shareRunning } from './shareRunning';
 import { retenirEmpreintesEtrangeres } from './wifiCertificates';

@@ -1,14 +1,16 @@
 import { useState } from 'react';
 import { IconButton, SmallButton } from '../kit/Button';
+import { Name } from '../kit/Num';
+import { RecordRow } from '../kit/RecordRow';
 import { isTrue } from '../kit/reads/recordValues';
 import { type Read, useRead } from '../kit/reads/useRead';
 import { useOneAction } from '../kit/useOneAction';
 import type { Supplier } from '../purchasing/supplierRecord';
 import { formatPrice } from './amounts';
+import { discountFact } from './discountFact';
 import { ProductFormSection, SectionRead } from './ProductFormSection';
 import { ProductSupplierSheet } from './ProductSupplierSheet';
 import type { ProductSupplier } from './productRecord';
-import { discountFact, RecordRow } from './RecordRow';
 import { readList } from './readList';
 import { defaultFirst, withSavedDefault } from './savedList';
 import { unlinkSupplier } from './unlinkSupplier';
@@ -44,7 +46,7 @@ export function ProductSuppliersSection({ productId, links }: ProductSuppliersSe
                     <RecordRow
                       key={link.id}
                       icon="suppliers"
-                      name={nameOf(link.supplierId)}
+                      title={<Name>{nameOf(link.supplierId)}</Name>}
                       isDefault={isTrue(link.isDefault)}
                       facts={[
                         `PA ${formatPrice(link.purchasePrice)}`,

@@ -4,10 +4,11 @@ import { FormSection } from '../kit/fields/FormSection';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Name } from '../kit/Num';
+import { RecordRow } from '../kit/RecordRow';
 import { formatPrice } from './amounts';
 import { achatMinimum, colisEnDouble, estColisDefaut } from './colisAchatParDefaut';
+import { discountFact } from './discountFact';
 import type { Crate, SupplierPackaging } from './productRecord';
-import { discountFact, RecordRow } from './RecordRow';
 import { SupplierPackagingSheet } from './SupplierPackagingSheet';
 import { withSaved } from './savedList';
 
@@ -50,7 +51,7 @@ export function PurchasePackagings({ packagings, crates, sansEtoile, onChange }:
                   onClick={() => star(isStarred ? undefined : packaging)}
                 />
               }
-              name={`${packaging.label} ×${packaging.unitsPerPackage}`}
+              title={<Name>{`${packaging.label} ×${packaging.unitsPerPackage}`}</Name>}
               facts={[
                 `PA ${formatPrice(packaging.purchasePrice)}`,
                 discountFact(packaging.discount),

@@ -1,11 +1,12 @@
 import { IconButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
-import { Num } from '../kit/Num';
+import { Name, Num } from '../kit/Num';
+import { RecordRow } from '../kit/RecordRow';
 import { isTrue } from '../kit/reads/recordValues';
 import { formatPrice } from './amounts';
+import { discountFact } from './discountFact';
 import type { Phase } from './packagingState';
 import type { ProductPackaging } from './productRecord';
-import { discountFact, RecordRow } from './RecordRow';
 import { estPlusVendu } from './salePackageStates';
 
 interface SalePackagingRowProps {
@@ -33,7 +34,7 @@ export function SalePackagingRow({ packaging, phase = 'attente', disabled, ...ro
   return (
     <RecordRow
       icon="order"
-      name={label}
+      title={<Name>{label}</Name>}
       isDefault={isTrue(packaging.isDefaultSale)}
       chip={isOff && <Chip>Plus vendu</Chip>}
       facts={

@@ -2,6 +2,8 @@ import { useState } from 'react';
 import { IconButton } from '../kit/Button';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
+import { Name } from '../kit/Num';
+import { RecordRow } from '../kit/RecordRow';
 import { isFalse } from '../kit/reads/isFalse';
 import { queryCollection, readHealth } from '../kit/reads/reads';
 import { useRead } from '../kit/reads/useRead';
@@ -10,7 +12,6 @@ import { formatQuantity } from './amounts';
 import { etatRepriseAchats } from './colisAchatParDefaut';
 import { ProductFormSection, SectionRead } from './ProductFormSection';
 import type { ProductWarehouse, WarehouseStockRow } from './productRecord';
-import { RecordRow } from './RecordRow';
 import { readList } from './readList';
 import { MSG_OLD_PURCHASES, WarehouseConfigSheet } from './WarehouseConfigSheet';
 import { type WarehouseStock, warehouseStock, warehouseTags } from './warehouseLevels';
@@ -112,7 +113,7 @@ function WarehouseRow({ place: { warehouse, stock, switches }, serveurAncien, on
           <Icon name="warehouse" size={16} className={LEVELS[level]} />
         </span>
       }
-      name={warehouse.name}
+      title={<Name>{warehouse.name}</Name>}
       facts={[
         <>
           Stock <b className={LEVELS[level]}>{formatQuantity(quantity)}</b>

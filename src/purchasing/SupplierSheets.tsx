@@ -1,6 +1,4 @@
 import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
-import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
-import { BottomSheet } from '../kit/sheets/BottomSheet';
 import type { Confirm } from '../kit/sheets/ConfirmProvider';
 import type { DocumentLine } from '../orders/orderRecord';
 import { usePermissions } from '../shell/rights';
@@ -9,6 +7,7 @@ import { PurchaseOrderDetailSheet } from './PurchaseOrderDetailSheet';
 import { PurchaseOrderFormSheet } from './PurchaseOrderFormSheet';
 import type { PurchaseOrder } from './purchaseOrder';
 import { SettlementMergeSheet } from './SettlementMergeSheet';
+import { SupplierActionsSheet } from './SupplierActionsSheet';
 import { SupplierDocumentDetailsSheet } from './SupplierDocumentDetailsSheet';
 import { SupplierFilterSheet } from './SupplierFilterSheet';
 import { SupplierFormSheet } from './SupplierFormSheet';
@@ -59,7 +58,7 @@ export function SupplierSheets({
   switch (sheet?.name) {
     case 'actions':
       return (
-        <ActionsSheet
+        <SupplierActionsSheet
           supplier={supplier}
           commands={commands}
           onEdit={() => onSheet({ name: 'supplier' })}
@@ -90,7 +89,8 @@ export function SupplierSheets({
             close();
             onDeleteOrder(sheet.order);
           }}
-          {...{ onSettlement, onRefresh }}
+          onSettlement={onSettlement}
+          onRefresh={onRefresh}
           onClose={close}
         />
       );
@@ -169,45 +169,5 @@ function OrderSheet({ order, confirm, onRefresh, onSettlement, ...sheet }: Order
         canDelete={can('suppliers:delete_po') || can('suppliers:create_po')}
       />
     </DocumentLockBlocker>
-  );
-}
-
-interface ActionsSheetProps extends Pick<SupplierSheetsProps, 'supplier' | 'commands'> {
-  onEdit: () => void;
-  onClose: () => void;
-}
-
-function ActionsSheet({ supplier, commands, onEdit, onClose }: ActionsSheetProps) {
-  const { can } = usePermissions();
-  const isBusy = commands.busyId !== undefined;
-  const closeAnd = (command: (supplier: Supplier) => Promise<void>) => () => {
-    onClose();
-    void command(supplier);
-  };
-  return (
-    <BottomSheet open onClose={onClose} title="Actions" initialHeightPct={42}>
-      <div>
-        {can('suppliers:edit') && (
-          <>
-            <ActionSheetItem icon="edit" label="Modifier le fournisseur" onClick={onEdit} />
-            <ActionSheetItem
-              icon="archive"
-              label="Archiver le fournisseur"
-              disabled={isBusy}
-              onClick={closeAnd(commands.archive)}
-            />
-          </>
-        )}
-        {can('suppliers:delete') && (
-          <ActionSheetItem
-            icon="delete"
-            danger
-            label="Supprimer définitivement"
-            disabled={isBusy}
-            onClick={closeAnd(commands.remove)}
-          />
-        )}
-      </div>
-    </BottomSheet>
   );
 }

@@ -76,3 +76,9 @@ export function employeePosition({ position, customPosition }: Pick<Employee, 'p
 }
 
 export const currencyOf = ({ currency }: Pick<Employee, 'currency'>): string => currency || 'MGA';
+
+/** Behind an amount that is typed. */
+export function currencyUnit(employee: Pick<Employee, 'currency'>): string {
+  const currency = currencyOf(employee);
+  return currency === 'MGA' ? 'Ar' : currency;
+}

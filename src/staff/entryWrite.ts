@@ -14,6 +14,9 @@ export const MSG_GONE = 'Elle n’existe plus : elle a peut-être été supprim�
 export const MSG_EARLIER_FINISHED =
   'Cet enregistrement existait déjà (l’envoi précédent avait abouti, seule la réponse s’était perdue), avec les valeurs du premier envoi. Rien n’a été modifié : corrigez-le depuis la fiche de l’employé si besoin.';
 
+export const MSG_PERHAPS_HALF_DONE =
+  'Certaines étapes ont peut-être été faites : vérifiez les paiements, les avances et la caisse avant de recommencer.';
+
 export const MSG_NEVER_RECEIVED =
   'Le serveur n’a pas reçu cette saisie : rien n’est enregistré. Vous pouvez réessayer — elle ne sera jamais enregistrée deux fois.';
 

@@ -27,7 +27,7 @@ export async function readEmployeePay(id: string): Promise<EmployeePay> {
   ): Promise<T[]> {
     const records = await queryCollection<T>(collection, { where: { employeeId: id } });
     const own = records.filter(({ employeeId, deletedAt }) => employeeId === id && !deletedAt);
-    return own.sort((a, b) => newestFirst(dayOf(a) ?? '', dayOf(b) ?? ''));
+    return own.sort((a, b) => newestFirst(dayOf(a), dayOf(b)) || newestFirst(a.createdAt, b.createdAt));
   }
   const [employee, advances, bonuses, absences, payments, deductions] = await Promise.all([
     readLive<Employee>('employees', id),
@@ -41,7 +41,10 @@ export async function readEmployeePay(id: string): Promise<EmployeePay> {
   return { employee, lists: { advances, bonuses, absences, payments, deductions } };
 }
 
-const newestFirst = (a: string, b: string): number => (a < b ? 1 : a > b ? -1 : 0);
+function newestFirst(a: string | null | undefined, b: string | null | undefined): number {
+  const [first, second] = [a ?? '', b ?? ''];
+  return first < second ? 1 : first > second ? -1 : 0;
+}
 
 /** Everybody who works here, by name, and what the list says of their pay. */
 export interface Staff {

@@ -91,6 +91,13 @@ export interface EmployeeDeduction extends PayrollRecord {
   splitIndex?: number | null;
 }
 
+/** A record that has actions of its own. */
+export type EditableRecord =
+  | { kind: 'advance'; record: SalaryAdvance }
+  | { kind: 'bonus'; record: Bonus }
+  | { kind: 'absence'; record: Absence }
+  | { kind: 'payment'; record: SalaryPayment };
+
 /** All that is known of one employee's pay, without deleted records, newest first. */
 export interface PayrollLists {
   advances: readonly SalaryAdvance[];

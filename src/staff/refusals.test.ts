@@ -1,13 +1,8 @@
 import { expect, test } from 'vitest';
 import { type AdvanceForm, advanceRefusal } from './advanceWrite';
 import { type BonusAbsenceForm, type BonusAbsenceKind, bonusAbsenceRefusal } from './bonusAbsenceWrite';
-import {
-  absenceRemovalRefusal,
-  advanceRemovalRefusal,
-  bonusRemovalRefusal,
-  employeeRemovalRefusal,
-  listedEmployeeRemovalRefusal,
-} from './payrollRemovals';
+import type { EditableRecord, PayrollLists } from './payrollRecords';
+import { employeeRemoval, listedEmployeeRemoval, recordRemoval } from './payrollRemovals';
 
 const own = { id: 'X1', employeeId: 'E1' };
 const advance = (status: string, treasuryId: string | null = null) => ({ ...own, status, treasuryId, amount: 5 });
@@ -57,30 +52,42 @@ test.each<[string | undefined, BonusAbsenceKind, Partial<BonusAbsenceForm>, obje
 test('what cannot be deleted says why', () => {
   const bonus = { ...own, date: '2027-01-31' };
   const paid = { ...own, date: '2027-01-28', bonusTotal: 1 };
+  const tied = { ...own, deductedFromPaymentId: 'PAY1' };
   const none = { advances: [], bonuses: [], absences: [], payments: [], deductions: [] };
-  const staff = { employees: [], advances: [advance('cancelled')], bonuses: [], payments: [paid, paid] };
   const employee = { id: 'E1', firstName: 'Soa', lastName: 'Lova' };
-  const refusals = [
-    advanceRemovalRefusal(advance('pending', 'T1')),
-    advanceRemovalRefusal(advance('approved')),
-    advanceRemovalRefusal(advance('deducted')),
-    advanceRemovalRefusal(advance('approved', 'T1')),
-    bonusRemovalRefusal(bonus, [
-      { ...paid, bonusTotal: 0 },
-      { ...paid, period: '2027-02' },
-    ]),
-    bonusRemovalRefusal(bonus, [paid]),
-    absenceRemovalRefusal({ ...own, deductedFromPaymentId: 'PAY1' }),
-    employeeRemovalRefusal({ ...none, deductions: [own] }),
-    employeeRemovalRefusal({ ...none, absences: [own] }),
-    listedEmployeeRemovalRefusal({ ...employee, id: 'E2' }, staff),
-    listedEmployeeRemovalRefusal(employee, staff),
+  const refusals = (lists: Partial<PayrollLists>, ...entries: EditableRecord[]) =>
+    entries.map((entry) => recordRemoval(entry).refusal({ employee, lists: { ...none, ...lists } }));
+  const advances = [advance('pending', 'T1'), advance('approved'), advance('deducted'), advance('approved', 'T1')];
+  const staff = { employees: [employee], advances: [advance('cancelled')], bonuses: [], payments: [paid, paid] };
+  const all = [
+    ...advances.flatMap((record) => refusals({ advances: [record] }, { kind: 'advance', record })),
+    // As it is stored now, not as the page has shown it.
+    ...refusals({ advances: [advances[3]!] }, { kind: 'advance', record: advances[0]! }),
+    ...refusals({}, { kind: 'advance', record: advances[0]! }),
+    ...refusals(
+      {
+        bonuses: [bonus],
+        payments: [
+          { ...paid, bonusTotal: 0 },
+          { ...paid, period: '2027-02' },
+        ],
+      },
+      { kind: 'bonus', record: bonus },
+    ),
+    ...refusals({ bonuses: [bonus], payments: [paid] }, { kind: 'bonus', record: bonus }),
+    ...refusals({ absences: [tied] }, { kind: 'absence', record: own }),
+    employeeRemoval(employee).refusal({ employee, lists: { ...none, deductions: [own] } }),
+    employeeRemoval(employee).refusal({ employee, lists: { ...none, absences: [own] } }),
+    listedEmployeeRemoval(employee).refusal({ ...staff, advances: [], payments: [] }),
+    listedEmployeeRemoval(employee).refusal(staff),
   ];
-  expect(refusals.map((refusal) => refusal?.message)).toEqual([
+  expect(all.map((refusal) => (typeof refusal === 'object' ? refusal.message : refusal))).toEqual([
     undefined,
     undefined,
     "Cette avance est déjà déduite d'un salaire.",
     'Cette avance est sortie en caisse. Annulez-la pour la rembourser.',
+    'Cette avance est sortie en caisse. Annulez-la pour la rembourser.',
+    'gone',
     undefined,
     'Cette prime est incluse dans la fiche de paie 2027-01.',
     'Cette absence est liée à une fiche de paie.',

@@ -1,177 +1,102 @@
 import fc from 'fast-check';
 import { beforeAll, expect, test } from 'vitest';
-import { createBusiness, type Envelope } from '../../dev-server/core';
-import { PRACTICE_SECRET } from '../../dev-server/settings';
-import type { PurchaseOrder } from '../../src/purchasing/purchaseOrder';
-import { connectPhone, pairPhone } from '../support/business';
-import { createPhone } from '../support/phone';
+import type { Levers } from '../../dev-server/levers';
 import { bundle } from './bundle';
-import { startPageLife } from './pageLife';
-
-type Application = typeof import('./purchaseApplication');
+import { type Application, INVOICE, MERGE, RECEIVE, Scene, SECOND } from './purchaseScene';
 
 let start: Awaited<ReturnType<typeof bundle<Application>>>;
 beforeAll(async () => {
   start = await bundle<Application>('purchaseApplication.ts');
 });
 
-const SECOND = 1_000;
-/** By then every request has ended. */
-const CALM_MS = 600 * SECOND;
-const SAVE = 'purchase-order-save';
+type Play = (scene: Scene) => unknown;
+const withLevers =
+  (play: (levers: Levers) => void): Play =>
+  ({ business }) =>
+    play(business.levers);
 
-/** One opening of the form. Its quantities begin with its number, and tell its order from all others. */
-interface Opening {
-  number: number;
-  form: ReturnType<Application['openPurchase']>;
-  /** What stood in the form when it closed without a question; undefined while it is open, or when one was asked. */
-  left?: number;
-}
+/** What can become of the next request of a kind. */
+const fatesOf = (name: string, path: string, method?: string): Record<string, Play> => ({
+  [`the next ${name} travels for 80 s`]: (scene) => void scene.slow.add(path),
+  [`the next ${name} is lost`]: withLevers((levers) => levers.loseNextAnswer({ path, method, after: false })),
+  [`the next ${name} is lost without a word`]: withLevers((levers) =>
+    levers.loseNextAnswer({ path, method, after: false, by: 'silence' }),
+  ),
+  [`the next ${name} arrives, and its answer is lost`]: withLevers((levers) => levers.loseNextAnswer({ path, method })),
+  [`the next ${name} arrives, and no answer comes`]: withLevers((levers) =>
+    levers.loseNextAnswer({ path, method, by: 'silence' }),
+  ),
+  [`the next ${name} waits 40 s at the server computer`]: withLevers((levers) =>
+    levers.delayNext({ path, method, ms: 40 * SECOND, before: true }),
+  ),
+  [`the next ${name} is answered after 70 s`]: withLevers((levers) =>
+    levers.delayNext({ path, method, ms: 70 * SECOND }),
+  ),
+  [`the next ${name} is refused`]: withLevers((levers) => levers.refuseNext({ path, method, error: 'Inventaire.' })),
+  [`the next ${name} meets a failure`]: withLevers((levers) =>
+    levers.refuseNext({ path, method, status: 500, error: 'Internal error' }),
+  ),
+});
 
-/** A phone, a business, and somebody who orders, changes his mind, and believes what the phone says. */
-class Scene {
-  readonly wrong: string[] = [];
-  readonly phone = createPhone();
-  private readonly clock = { now: this.phone.now, after: this.phone.platform.after };
-  readonly business = createBusiness({ clock: this.clock });
-  private readonly samples = new Set(this.business.records('purchase_orders').map(({ id }) => id));
-  /** Orders on their way: they arrive late, at the latest when the link ends. */
-  private readonly travelling = new Set<() => void>();
-  isNextSlow = false;
-  private page!: ReturnType<typeof startPageLife>;
-  private application!: Application;
-  private readonly openings: Opening[] = [];
-  private typed = 0;
-
-  async begin(): Promise<void> {
-    const { phone, business } = this;
-    const handle = async (envelope: Envelope) => {
-      if (this.isNextSlow && envelope.path.endsWith(SAVE)) {
-        this.isNextSlow = false;
-        await new Promise<void>((arrive) => {
-          this.travelling.add(arrive);
-          this.clock.after(80 * SECOND, arrive);
-        });
-      }
-      return business.handle(envelope);
-    };
-    connectPhone(phone, { ...business, handle });
-    await pairPhone(phone, business);
-    this.page = startPageLife(phone, { clockError: () => 0, onLinkEnd: () => this.land() });
-    this.application = start(this.page.platform);
-    this.application.signIn('admin', PRACTICE_SECRET).catch(() => {});
-    await phone.advance(SECOND);
-    await this.open();
-  }
-
-  private land(): void {
-    for (const arrive of this.travelling) arrive();
-    this.travelling.clear();
-  }
-
-  // What the user does
-
-  private get current(): Opening {
-    return this.openings.at(-1)!;
-  }
-
-  /** A new order, or the last one that was recorded. */
-  async open(isEdit = false): Promise<void> {
-    if (this.openings.length > 0 && this.current.form.isOpen()) return;
-    const last = isEdit ? this.orders().at(-1) : undefined;
-    const number = last ? numberOf(last) : this.openings.length + 1;
-    const hear = (order: PurchaseOrder) => {
-      const opening = this.openings.find(({ form }) => form === own);
-      const stored = this.orders().find(({ id }) => id === order.id);
-      if (!stored) this.wrong.push(`${order.id} is told, and recorded nowhere`);
-      // The form closes by itself.
-      if (opening?.form.isOpen()) opening.left = opening.form.quantity();
-    };
-    const own = this.application.openPurchase(last, hear);
-    this.openings.push({ number, form: own });
-    await this.phone.advance(SECOND);
-    this.type();
-  }
-
-  type(): void {
-    this.typed++;
-    this.current.form.enter(this.current.number * 10_000 + this.typed);
-  }
-
-  empty = () => this.current.form.enter(0);
-
-  async press(): Promise<void> {
-    this.current.form.press();
-    await this.phone.settle();
-  }
-
-  close(): void {
-    const { current } = this;
-    if (!current.form.isOpen()) return;
-    const quantity = current.form.quantity();
-    if (current.form.close() === 'silent') current.left = quantity;
-  }
-
-  // What must hold
-
-  private orders = () =>
-    (this.business.records('purchase_orders') as unknown as PurchaseOrder[]).filter(({ id }) => !this.samples.has(id));
-
-  check(): void {
-    const numbers = this.orders().map(numberOf);
-    if (new Set(numbers).size < numbers.length) this.wrong.push(`two orders for one entry: ${numbers}`);
-  }
-
-  /** The storm passes: all that is under way ends. */
-  async end(): Promise<void> {
-    this.business.levers.forget();
-    this.isNextSlow = false;
-    await this.phone.advance(CALM_MS);
-    this.check();
-    // Of several openings of one order the last one counts.
-    for (const { number, left } of new Map(this.openings.map((opening) => [opening.number, opening])).values()) {
-      if (left === undefined) continue;
-      const stored = this.orders().find((order) => numberOf(order) === number)?.lines[0]?.quantity ?? 0;
-      if (stored !== left)
-        this.wrong.push(`a form was left with ${left} without a question, and ${stored} are ordered`);
-    }
-    this.page.end();
-  }
-}
-
-const numberOf = ({ lines }: PurchaseOrder): number => Math.floor(lines[0]!.quantity / 10_000);
-
-const events = {
-  press: (scene) => scene.press(),
-  'type another quantity': (scene) => scene.type(),
-  'remove the line': (scene) => scene.empty(),
-  'close the form': (scene) => scene.close(),
-  'open a new order': (scene) => scene.open(),
-  'open the last order': (scene) => scene.open(true),
+const commonEvents: Record<string, Play> = {
+  'close the sheets': (scene) => scene.closeSheets(),
   'wait 2 s': (scene) => scene.phone.advance(2 * SECOND),
   'wait 20 s': (scene) => scene.phone.advance(20 * SECOND),
   'wait 61 s': (scene) => scene.phone.advance(61 * SECOND),
-  'the next order travels for 80 s': (scene) => {
-    scene.isNextSlow = true;
+  'wait 11 min': (scene) => scene.phone.advance(660 * SECOND),
+  'reload the page': (scene) => scene.restart(false),
+  'the phone ends the application': (scene) => scene.restart(true),
+  'the phone loses its network': (scene) => scene.phone.setOnline(false),
+  'the phone finds its network': (scene) => scene.phone.setOnline(true),
+  'the link is cut': withLevers((levers) => levers.endLinks()),
+};
+
+/** What a buyer does, and what happens to it. The first event of each is his press. */
+const eventsOf: Record<'reception' | 'invoicing' | 'merge', Record<string, Play>> = {
+  reception: {
+    'press for the reception': (scene) => scene.pressReception(),
+    'choose the other warehouse': (scene) => scene.changeWarehouse(),
+    'another station receives the order': (scene) => scene.receiveElsewhere(),
+    'the next look at the order fails': withLevers((levers) =>
+      levers.refuseNext({ path: '/purchase_orders/', method: 'GET', status: 503 }),
+    ),
+    ...fatesOf('reception', RECEIVE),
   },
-  'the next order is lost': ({ business }) => business.levers.loseNextAnswer({ path: SAVE, after: false }),
-  'the next order arrives, and its answer is lost': ({ business }) => business.levers.loseNextAnswer({ path: SAVE }),
-  'the next order arrives, and no answer comes': ({ business }) =>
-    business.levers.loseNextAnswer({ path: SAVE, by: 'silence' }),
-  'the next order is answered after 70 s': ({ business }) => business.levers.delayNext({ path: SAVE, ms: 70 * SECOND }),
-  'the next order is refused': ({ business }) => business.levers.refuseNext({ path: SAVE, error: 'Période close.' }),
-  'the server computer fails once it has the next order': ({ business }) =>
-    business.levers.changeNextAnswer(() => ({ status: 500, body: { error: 'Base occupée' } }), { path: SAVE }),
-  'the articles are read for 70 s': ({ business }) => business.levers.delayNext({ path: '/products', ms: 70 * SECOND }),
-} satisfies Record<string, (scene: Scene) => unknown>;
+  invoicing: {
+    'press for the invoice': (scene) => scene.pressInvoicing(),
+    'the office merges what was invoiced': (scene) => scene.mergeInvoiced(),
+    'the next look at the order fails': withLevers((levers) =>
+      levers.refuseNext({ path: '/purchase_orders/', method: 'GET', status: 503 }),
+    ),
+    'the next search fails': withLevers((levers) => levers.refuseNext({ path: '/query', status: 503 })),
+    ...fatesOf('invoicing', INVOICE),
+    // An older server computer needs three requests for it.
+    ...fatesOf('new settlement', 'supplier_settlements', 'POST'),
+    ...fatesOf('new document', 'supplier_documents', 'POST'),
+    ...fatesOf('link of the order', 'purchase_orders', 'PATCH'),
+  },
+  merge: {
+    'press for the merge': (scene) => scene.pressMerge(),
+    'the office merges the pair': (scene) => scene.mergePair(),
+    'the next look at the settlements fails': withLevers((levers) =>
+      levers.refuseNext({ path: '/supplier_settlements', method: 'GET', status: 503 }),
+    ),
+    ...fatesOf('merge', MERGE),
+  },
+};
 
-type EventName = keyof typeof events;
+interface Sequence {
+  isOld: boolean;
+  names: string[];
+}
 
-async function play(names: readonly EventName[]): Promise<string[]> {
-  const scene = new Scene();
+const events = Object.assign({}, commonEvents, ...Object.values(eventsOf)) as Record<string, Play>;
+
+async function play({ isOld, names }: Sequence): Promise<string[]> {
+  const scene = new Scene(start, isOld);
   await scene.begin();
   for (const name of names) {
-    await (events[name] as (scene: Scene) => unknown)(scene);
+    await events[name]!(scene);
     await scene.phone.settle();
     scene.check();
   }
@@ -179,37 +104,41 @@ async function play(names: readonly EventName[]): Promise<string[]> {
   return scene.wrong;
 }
 
-/** How an entry could be lost without a question. */
-const remembered: Record<string, EventName[]> = {
-  'a quantity typed after a lost answer is not taken for the recorded one': [
-    ...(['the next order arrives, and its answer is lost', 'press', 'type another quantity', 'press'] as const),
-    'close the form',
+/** How an order could come into stock twice, or be owed twice. */
+const remembered: Record<string, string[]> = {
+  'the late answer about one warehouse is no leave to receive into the other': [
+    ...['the next reception is answered after 70 s', 'press for the reception', 'wait 61 s'],
+    ...['choose the other warehouse', 'press for the reception', 'wait 20 s', 'press for the reception'],
   ],
-  'nor is an entry that was emptied since': [
-    ...(['the next order arrives, and its answer is lost', 'press', 'remove the line', 'close the form'] as const),
+  'a new press meets the settlement that an earlier one has on its way': [
+    ...['the next new settlement travels for 80 s', 'press for the invoice', 'the phone ends the application'],
+    ...['press for the invoice', 'wait 61 s', 'wait 20 s'],
   ],
-  'nothing can be typed while an order travels that may still close the form': [
-    ...(['the next order travels for 80 s', 'press', 'wait 61 s', 'type another quantity', 'wait 20 s'] as const),
-  ],
-  'a press whose time is over while it reads sends nothing': [
-    ...(['the articles are read for 70 s', 'press', 'wait 61 s', 'type another quantity', 'wait 20 s'] as const),
+  'a new press meets the invoice that an earlier one has on its way': [
+    ...['the next new document waits 40 s at the server computer', 'press for the invoice', 'wait 2 s'],
+    ...['the link is cut', 'wait 2 s', 'press for the invoice', 'wait 61 s'],
   ],
 };
 
 test.each(Object.entries(remembered))('%s', async (_, names) => {
-  expect(await play(names)).toEqual([]);
+  expect(await play({ isOld: true, names })).toEqual([]);
 });
 
 const { SOAK_SEED, SOAK_PATH } = process.env;
 const isSoak = import.meta.env.MODE === 'soak';
 
-test('whatever happens, no order lands twice, and no form goes silently while another order is recorded', async () => {
-  const anyEvent = fc.oneof(
-    { weight: 1, arbitrary: fc.constant<EventName>('press') },
-    { weight: 3, arbitrary: fc.constantFrom(...(Object.keys(events) as EventName[])) },
-  );
-  const property = fc.asyncProperty(fc.array(anyEvent, { minLength: 1, maxLength: 25, size: 'max' }), async (names) => {
-    const wrong = await play(names);
+test('whatever happens, an order is in stock once and owed once, and nothing done is told as a failure in the end', async () => {
+  // One kind of write after the other: the faults of one need several events that meet it.
+  const anySequence = fc.constantFrom(...Object.values(eventsOf)).chain((own) => {
+    const anyEvent = fc.oneof(
+      { weight: 1, arbitrary: fc.constant(Object.keys(own)[0]!) },
+      { weight: 2, arbitrary: fc.constantFrom(...Object.keys(own)) },
+      { weight: 2, arbitrary: fc.constantFrom(...Object.keys(commonEvents)) },
+    );
+    return fc.record({ isOld: fc.boolean(), names: fc.array(anyEvent, { minLength: 1, maxLength: 25, size: 'max' }) });
+  });
+  const property = fc.asyncProperty(anySequence, async (sequence) => {
+    const wrong = await play(sequence);
     if (wrong.length > 0) throw new Error(wrong.join('\n'));
   });
   const { failed, seed, counterexamplePath, counterexample, errorInstance } = await fc.check(property, {

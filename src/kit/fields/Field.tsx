@@ -105,6 +105,8 @@ const KINDS = {
   email: { type: 'text', inputMode: 'email', autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false },
   /** "2027-01-04" */
   date: { type: 'date' },
+  /** "2027-01" */
+  month: { type: 'month' },
   /** "2027-01-04T14:05", in the phone's time. */
   datetime: { type: 'datetime-local' },
 } as const;

@@ -29,6 +29,8 @@ export function PickedField({
   ...choice
 }: PickedFieldProps) {
   const [choosing, setChoosing] = useState(false);
+  const chosen = choice.options.find(({ value }) => value === choice.value);
+  const isWording = chosen?.translate === 'label' || chosen?.translate === 'both';
   return (
     <div>
       <PickerField
@@ -36,7 +38,7 @@ export function PickedField({
         required={required}
         leadingIcon={leadingIcon}
         disabled={disabled}
-        displayValue={displayValue || choice.options.find(({ value }) => value === choice.value)?.label}
+        displayValue={displayValue || (isWording ? <span>{chosen.label}</span> : chosen?.label)}
         placeholder={placeholder}
         onClick={() => setChoosing(true)}
       />

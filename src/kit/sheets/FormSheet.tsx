@@ -7,15 +7,28 @@ import { BottomSheet, type BottomSheetProps } from './BottomSheet';
 interface FormSheetProps extends Pick<BottomSheetProps, 'title' | 'header' | 'initialHeightPct' | 'scrollRef'> {
   /** What `useRecordForm` gives. */
   form: { busy: boolean; alert: string | undefined; close: () => unknown; save: () => void };
+  /** What all fields come to, always in sight above the buttons. */
+  total?: { label: string; value: ReactNode };
   /** On the main button. */
   action: string;
+  /** The record is shown, and cannot be saved. */
+  readOnly?: boolean;
   /** The record, or what it is chosen from, is still being read. */
   reading?: boolean;
   children: ReactNode;
 }
 
 /** A sheet with fields, "Annuler" and its one main button. */
-export function FormSheet({ form, action, reading = false, header, children, ...sheet }: FormSheetProps) {
+export function FormSheet({
+  form,
+  total,
+  action,
+  readOnly = false,
+  reading = false,
+  header,
+  children,
+  ...sheet
+}: FormSheetProps) {
   return (
     <BottomSheet
       open
@@ -23,14 +36,22 @@ export function FormSheet({ form, action, reading = false, header, children, ...
       alerte={form.alert}
       header={!reading && header}
       footer={
-        <div className="buttons">
-          <Button disabled={form.busy} onClick={form.close}>
-            Annuler
-          </Button>
-          <Button look="main" busy={form.busy} disabled={reading} onClick={form.save}>
-            {form.busy ? 'Enregistrement…' : action}
-          </Button>
-        </div>
+        <>
+          {total && !reading && (
+            <p className="total-line">
+              <span>{total.label}</span>
+              <b>{total.value}</b>
+            </p>
+          )}
+          <div className="buttons">
+            <Button disabled={form.busy} onClick={form.close}>
+              Annuler
+            </Button>
+            <Button look="main" busy={form.busy} disabled={reading || readOnly} onClick={form.save}>
+              {form.busy ? 'Enregistrement…' : action}
+            </Button>
+          </div>
+        </>
       }
       {...sheet}
     >

@@ -1,27 +1,25 @@
 import type { ReactNode } from 'react';
-import { Icon, type IconName } from '../kit/icons';
-import { Name, Num } from '../kit/Num';
-import { discountText } from './amounts';
-import './products.css';
+import { Icon, type IconName } from './icons';
 
-interface RecordRowProps {
+export interface RecordRowProps {
   icon?: IconName;
   /** In place of the icon. */
   start?: ReactNode;
-  /** Typed by people. */
-  name: string;
+  /** A name typed by people stands in `Name`, an amount in `Num`. */
+  title: ReactNode;
+  /** It has a coloured tile and a star. */
   isDefault?: boolean;
   chip?: ReactNode;
-  /** Under the name, joined by middle dots. Empty ones are left out. */
+  /** Under the title, joined by middle dots. Empty ones are left out. */
   facts: ReactNode[];
   /** What else there is to say, in lines of their own. */
   notes?: ReactNode;
   /** Its icon buttons. */
-  children: ReactNode;
+  children?: ReactNode;
 }
 
-/** One record of a section of the product form. The default one has a coloured tile and a star. */
-export const RecordRow = ({ icon, start, name, isDefault = false, chip, facts, notes, children }: RecordRowProps) => (
+/** One record among its like, in a list of a section. */
+export const RecordRow = ({ icon, start, title, isDefault = false, chip, facts, notes, children }: RecordRowProps) => (
   <li className="record-row">
     {start}
     {icon && (
@@ -31,7 +29,7 @@ export const RecordRow = ({ icon, start, name, isDefault = false, chip, facts, n
     )}
     <div className="record-row__text">
       <p className="record-row__name">
-        <Name>{name}</Name> {isDefault && <Icon name="default" size={14} className="is-brand" />} {chip}
+        {title} {isDefault && <Icon name="default" size={14} className="is-brand" />} {chip}
       </p>
       <div className="record-row__facts is-soft">
         <p className="meta__row">
@@ -49,9 +47,3 @@ export const RecordRow = ({ icon, start, name, isDefault = false, chip, facts, n
     <span className="record-row__buttons">{children}</span>
   </li>
 );
-
-/** One of the facts: "-5%", nothing without a discount. */
-export function discountFact(discount: unknown): ReactNode {
-  const text = discountText(discount);
-  return text && <Num>{text}</Num>;
-}
