@@ -14,6 +14,7 @@ import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
 import { measureOrders } from './orders';
 import { measureProducts } from './products';
+import { measurePurchases } from './purchases';
 import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSettlements } from './settlements';
@@ -34,6 +35,7 @@ const MEASUREMENTS = {
   products: measureProducts,
   receipts: measureReceipts,
   orders: measureOrders,
+  purchases: measurePurchases,
   deliveries: measureDeliveries,
   stock: measureStock,
   suppliers: measureSuppliers,
