@@ -12,6 +12,7 @@ import type { Supplier, SupplierDocument, SupplierSettlement } from '../purchasi
 import { useSuppliers } from '../purchasing/useSuppliers';
 import { can } from '../shell/rights';
 import type { OpenSheet } from './openSheet';
+import { ROW_RIGHTS } from './rowActions';
 import { SettlementContent } from './SettlementContent';
 import { settlementTotals } from './settlementBalances';
 import { numberOrIdRef, trimmed } from './settlementRecord';
@@ -106,6 +107,8 @@ interface OneSettlementProps {
 function OneSettlement({ settlement, documents, supplier, lists, reading, panel }: OneSettlementProps) {
   const facts = useSettlementFacts(settlement, lists.settlements);
   const totals = useMemo(() => settlementTotals(documents), [documents]);
+  const held = ROW_RIGHTS.filter(can).join();
+  const rights = useMemo(() => held.split(','), [held]);
   const [open, setOpen] = useState<OpenSheet>();
   const reread = () => Promise.all([reading.read(), lists.refresh()]);
   const commands = useSettlementCommands({
@@ -134,7 +137,7 @@ function OneSettlement({ settlement, documents, supplier, lists, reading, panel 
               facts={facts}
               documents={documents}
               hasSupplier={supplier !== undefined}
-              can={can}
+              rights={rights}
               totals={totals}
               busy={commands.isBusy}
               onAction={commands.onRow}

@@ -27,15 +27,24 @@ export interface RowContext {
   documents: readonly SupplierDocument[];
   /** The supplier is in the list: nothing can be entered for an archived one. */
   hasSupplier: boolean;
-  can: (right: string) => boolean;
+  /** Those of `ROW_RIGHTS` that the user holds. */
+  rights: readonly string[];
 }
+
+export const ROW_RIGHTS = [
+  'suppliers:product_return',
+  'suppliers:empty_return',
+  'suppliers:cancel_invoice',
+  'suppliers:create_settlement',
+  'supplier_settlements:delete_payment',
+];
 
 export function rowActions(document: SupplierDocument, context: RowContext): RowAction[] {
   if (isClosed(context.facts.settlement)) return [];
-  const { can } = context;
+  const can = (right: string) => context.rights.includes(right);
   switch (document.type) {
     case 'invoice':
-      return invoiceActions(document, context);
+      return invoiceActions(document, context, can);
     case 'creditNote':
       return [
         ...when(can('suppliers:empty_return') || can('suppliers:product_return'), { name: 'move' }),
@@ -46,7 +55,11 @@ export function rowActions(document: SupplierDocument, context: RowContext): Row
   }
 }
 
-function invoiceActions(invoice: SupplierDocument, { facts, documents, hasSupplier, can }: RowContext): RowAction[] {
+function invoiceActions(
+  invoice: SupplierDocument,
+  { facts, documents, hasSupplier }: RowContext,
+  can: (right: string) => boolean,
+): RowAction[] {
   const isOwn = !isImportBalance(invoice);
   const judged = { ...facts, documents, invoice };
   const actions = [
