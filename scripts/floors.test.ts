@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize } from 'node:path';
 import { parseSync } from 'vite';
 import { expect, test } from 'vitest';
@@ -43,6 +43,12 @@ test('imports point down the floors, and files never stand in a circle', () => {
   }
   expect(wrong).toEqual([]);
   expect(circles(imports)).toEqual([]);
+});
+
+test('the README leads to files that exist', () => {
+  const links = [...readFileSync('README.md', 'utf8').matchAll(/\]\((?!\w+:)([^)]+)\)/g)].map(([, path]) => path!);
+  expect(links.filter((path) => !existsSync(path))).toEqual([]);
+  expect(links.length).toBeGreaterThan(0);
 });
 
 function floor(file: string): number {

@@ -108,6 +108,9 @@ export function stock(office: Office) {
       moveOne(itemId, quantity, warehouseId, -1, 'delivery_note'),
     receive: (itemId: string, quantity: number, warehouseId = '3') =>
       moveOne(itemId, quantity, warehouseId, 1, 'transfer'),
+    /** How much of it lies there. */
+    at: (warehouseId: string, itemId: string): number =>
+      places.query({ where: { warehouseId, itemId } }).reduce((sum, { quantity }) => sum + quantity, 0),
   };
 }
 

@@ -1,6 +1,6 @@
-import { type MouseEvent, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { FilterBar } from '../kit/FilterBar';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { parseList } from '../kit/reads/recordValues';
 import { useSearchState, useSessionState } from '../kit/sessionState';
@@ -55,7 +55,7 @@ export function AgendaFilters({ zones, hasZones, search, onChooseZones, onClearZ
   return (
     <div className={showsField ? 'filters is-searching' : 'filters'}>
       <div className={hasZones ? 'filter is-active agenda-zone' : 'filter agenda-zone'}>
-        <button type="button" className="agenda-zone__choose tap" onClick={answer(6, onChooseZones)}>
+        <button type="button" className="agenda-zone__choose tap" onClick={onTap(onChooseZones, 6)}>
           <Icon name="address" size={16} />
           <span className="cut">{zones}</span>
         </button>
@@ -64,7 +64,7 @@ export function AgendaFilters({ zones, hasZones, search, onChooseZones, onClearZ
             type="button"
             className="agenda-zone__clear tap"
             aria-label="Effacer la sélection"
-            onClick={answer(8, onClearZones)}
+            onClick={onTap(onClearZones, 8)}
           >
             <Icon name="close" size={16} />
           </button>
@@ -92,22 +92,22 @@ export function AgendaFilters({ zones, hasZones, search, onChooseZones, onClearZ
             type="button"
             className="field__clear tap"
             aria-label="Effacer la recherche"
-            onClick={answer(6, () => {
+            onClick={onTap(() => {
               onSearch('');
               setSearching(false);
-            })}
+            }, 6)}
           >
             <Icon name="close" />
           </button>
         </div>
       ) : (
         <>
-          <button type="button" className="filter tap" onClick={answer(6, () => setSearching(true))}>
+          <button type="button" className="filter tap" onClick={onTap(() => setSearching(true), 6)}>
             <Icon name="search" size={16} />
             <span>Rechercher</span>
           </button>
           {hasZones && (
-            <button type="button" className="filter tap" onClick={answer(8, onClearZones)}>
+            <button type="button" className="filter tap" onClick={onTap(onClearZones, 8)}>
               Effacer
             </button>
           )}
@@ -116,8 +116,3 @@ export function AgendaFilters({ zones, hasZones, search, onChooseZones, onClearZ
     </div>
   );
 }
-
-const answer = (vibrationMs: number, action: () => void) => (event: MouseEvent) => {
-  tapFeedback(event, vibrationMs);
-  action();
-};

@@ -5,7 +5,7 @@ import { Chip } from '../kit/Chip';
 import { roundToCent, toNumber } from '../kit/cents';
 import { SearchField } from '../kit/fields/SearchField';
 import { formatAriary } from '../kit/formats';
-import { tapFeedback, vibrate } from '../kit/gestures';
+import { onTap, tapFeedback, vibrate } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Name, Num } from '../kit/Num';
 import { searchIn } from '../kit/search';
@@ -111,10 +111,7 @@ const ZoneCheckRow = ({ checked, onToggle, name, count, italic }: ZoneCheckRowPr
     role="checkbox"
     aria-checked={checked}
     className={checked ? 'action tap is-checked' : 'action tap'}
-    onClick={(event) => {
-      tapFeedback(event, 8);
-      onToggle();
-    }}
+    onClick={onTap(onToggle, 8)}
   >
     <span className="check">
       <Icon name="tick" size={16} />

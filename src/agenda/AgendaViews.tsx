@@ -3,7 +3,7 @@ import { IconButton } from '../kit/Button';
 import { localDayKey } from '../kit/days';
 import { EmptyState } from '../kit/EmptyState';
 import { formatAriary } from '../kit/formats';
-import { ripple, tapFeedback, vibrate } from '../kit/gestures';
+import { onTap, ripple, vibrate } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { type ListPlace, LongList } from '../kit/LongList';
 import { Num } from '../kit/Num';
@@ -145,14 +145,7 @@ const DayAndMonth = ({ date }: { date: Date }) => (
 );
 
 const UndatedSlips = ({ count, onOpen }: { count: number; onOpen: () => void }) => (
-  <button
-    type="button"
-    className="card card--row my-treasury tap"
-    onClick={(event) => {
-      tapFeedback(event);
-      onOpen();
-    }}
-  >
+  <button type="button" className="card card--row my-treasury tap" onClick={onTap(onOpen)}>
     <span className="tile tile--warning">
       <Icon name="warning" />
     </span>

@@ -1,6 +1,6 @@
 import { Button } from '../kit/Button';
 import { formatAriary, formatAriaryCompact } from '../kit/formats';
-import { tapFeedback, vibrate } from '../kit/gestures';
+import { onTap, vibrate } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { KpiTile } from '../kit/KpiTile';
 import { ListSkeleton } from '../kit/ListSkeleton';
@@ -75,14 +75,7 @@ export function MyRecoveryHeader({
 
 function TreasuryLine({ treasury, onOpen }: { treasury?: Treasury; onOpen: () => void }) {
   return (
-    <button
-      type="button"
-      className="card card--row my-treasury tap"
-      onClick={(event) => {
-        tapFeedback(event, 8);
-        onOpen();
-      }}
-    >
+    <button type="button" className="card card--row my-treasury tap" onClick={onTap(onOpen, 8)}>
       <span className={treasury ? 'tile' : 'tile tile--warning'}>
         <Icon name={treasury ? 'treasury' : 'warning'} />
       </span>

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { Button, IconButton } from '../kit/Button';
 import { addDaysToDayKey, localDayKey } from '../kit/days';
 import { parseDateParts } from '../kit/formats';
-import { tapFeedback, vibrate } from '../kit/gestures';
+import { onTap, vibrate } from '../kit/gestures';
 import { Num } from '../kit/Num';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { platform } from '../link/platform';
@@ -156,10 +156,7 @@ function Day({ column, selected, today, weekend, disabled, vibrationMs, onChoose
       aria-pressed={selected}
       aria-current={today ? 'date' : undefined}
       disabled={disabled}
-      onClick={(event) => {
-        tapFeedback(event, vibrationMs);
-        onChoose();
-      }}
+      onClick={onTap(onChoose, vibrationMs)}
     >
       {children}
     </button>

@@ -1,5 +1,5 @@
 import { memo, useMemo } from 'react';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { useWarehouse } from '../kit/warehouses';
 import { buildSlipLedger, type PackagingAggregate } from '../slips/slipCalculations';
@@ -69,14 +69,7 @@ function PackagingCard({ aggregates, onClick }: { aggregates: readonly Packaging
   const delivered = aggregates.reduce((sum, item) => sum + item.delivered, 0);
   const returned = aggregates.reduce((sum, item) => sum + item.returned, 0);
   return (
-    <button
-      type="button"
-      className="card card--row tap"
-      onClick={(event) => {
-        tapFeedback(event);
-        onClick();
-      }}
-    >
+    <button type="button" className="card card--row tap" onClick={onTap(onClick)}>
       <span className="tile tile--warning">
         <Icon name="packaging" />
       </span>

@@ -7,6 +7,9 @@ import { sayOldSlip } from './readWholeSlip';
 import { recordedSinceRead } from './recordedSinceRead';
 import { isReturnInDoubt } from './returns/returnWrite';
 
+/** The sheet has gone, or another user has signed in, while the due amount was being read. */
+export const MSG_NOT_SENT = 'Ce paiement n’a pas été envoyé : rien n’est enregistré.';
+
 const MSG_DUE_CHANGED =
   'Le solde du bordereau a changé : rien n’a été enregistré. Vérifiez les montants, puis appuyez de nouveau.';
 

@@ -3,15 +3,11 @@ import { describe, expect, test } from 'vitest';
 import type { Slip } from '../../dev-server/areas/slipBook';
 import type { Business } from '../../dev-server/core';
 import { PRACTICE_SECRET } from '../../dev-server/settings';
-import { startApplication } from '../../tests/support/application';
 import { contradictions } from '../../tests/support/books';
-import { businessOf } from '../../tests/support/business';
-import { createPhone } from '../../tests/support/phone';
+import { startCollector } from '../../tests/support/collector';
 
 async function manager() {
-  const phone = createPhone();
-  const business = businessOf(phone);
-  const application = await startApplication(phone, async () => ({
+  const load = async () => ({
     ...(await import('./changeDispute')),
     ...(await import('./confirmDue')),
     ...(await import('./deliveryNotes')),
@@ -20,12 +16,9 @@ async function manager() {
     ...(await import('./slipChange')),
     ...(await import('../journal/earlierSend')),
     ...(await import('../journal/marker')),
-    ...(await import('../link/account')),
-    ...(await import('../link/relay')),
-  }));
-  application.enregistrerCodeServeur(business.room);
-  await application.pairPhone(PRACTICE_SECRET);
-  await application.login('admin', PRACTICE_SECRET);
+  });
+  const { phone, business, app, answerTo } = await startCollector(load, 'admin');
+  const application = app();
 
   const slip = () => business.collection<Slip>('settlement_slips').get('S23')!;
   const historyOf = (reason: string) => slip().recoveryDateHistory?.filter((entry) => entry.reason === reason) ?? [];
@@ -72,16 +65,7 @@ async function manager() {
       application.holdEcriture({ type, id });
       return {
         recorded,
-        /** Lets the time pass that the answer takes. */
-        async press(choice = 'first') {
-          let waiting = true;
-          const pressed = press(choice).finally(() => {
-            waiting = false;
-          });
-          pressed.catch(() => {});
-          for (let waited = 0; waiting && waited < 100; waited++) await phone.advance(2_000);
-          return pressed;
-        },
+        press: (choice = 'first') => answerTo<unknown>(press(choice)),
       };
     },
   };

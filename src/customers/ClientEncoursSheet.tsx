@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { IconButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
 import { formatAriary } from '../kit/formats';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Note, NoteButton } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
@@ -221,10 +221,7 @@ function Breakdown({ breakdown, unfolded, setUnfolded }: BreakdownProps) {
         type="button"
         className="encours__fold tap"
         aria-expanded={unfolded}
-        onClick={(event) => {
-          tapFeedback(event, 6);
-          setUnfolded(!unfolded);
-        }}
+        onClick={onTap(() => setUnfolded(!unfolded), 6)}
       >
         <Icon name={unfolded ? 'fold' : 'unfold'} />
         <b className="encours__count">{`Détail (${count} lignes)`}</b>

@@ -3,7 +3,7 @@ import { type ReactElement, type ReactNode, useState } from 'react';
 import { Chip } from '../kit/Chip';
 import { DetailSection } from '../kit/DetailSection';
 import { formatAriary } from '../kit/formats';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { KpiTile, type KpiTileProps } from '../kit/KpiTile';
 import { Num } from '../kit/Num';
@@ -34,10 +34,7 @@ export function ListeCourte({ rows, empty }: { rows: ReactElement[]; empty: stri
           type="button"
           className="button tap dashboard__more"
           aria-expanded={unfolded}
-          onClick={(e) => {
-            tapFeedback(e);
-            setUnfolded(!unfolded);
-          }}
+          onClick={onTap(() => setUnfolded(!unfolded))}
         >
           <span>{unfolded ? 'Réduire la liste' : `Afficher les ${others} autres`}</span>
           <Icon name={unfolded ? 'fold' : 'unfold'} />

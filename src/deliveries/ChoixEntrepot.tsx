@@ -1,6 +1,6 @@
 import { Chip } from '../kit/Chip';
 import { formatNombre } from '../kit/formats';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
@@ -67,10 +67,7 @@ function ChoiceRow({ choice, onChoose }: { choice: WarehouseChoice; onChoose: ()
       className="action tap"
       aria-pressed={choisi}
       disabled={etat !== 'assez'}
-      onClick={(event) => {
-        tapFeedback(event, 8);
-        onChoose();
-      }}
+      onClick={onTap(onChoose, 8)}
     >
       <span className={choisi ? 'tile tile--brand' : 'tile'}>
         <Icon name="warehouse" />

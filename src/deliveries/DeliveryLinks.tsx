@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { DetailSection, InfoRow } from '../kit/DetailSection';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { useGo } from '../kit/go';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
@@ -75,14 +75,7 @@ interface LinkedRowProps {
 }
 
 const LinkedRow = ({ label, onClick, children }: LinkedRowProps) => (
-  <button
-    type="button"
-    className="delivery-link tap"
-    onClick={(event) => {
-      tapFeedback(event, 6);
-      onClick();
-    }}
-  >
+  <button type="button" className="delivery-link tap" onClick={onTap(onClick, 6)}>
     <span className="is-soft">{label}</span>
     <span className="delivery-link__value is-brand">{children}</span>
     <Icon name="next" />

@@ -1,7 +1,7 @@
 import { IconButton, SmallButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
 import { formatAriary, formatNombre } from '../kit/formats';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Name, Num } from '../kit/Num';
 import type { Conversion } from './conversion';
@@ -65,10 +65,7 @@ export function LigneBl({ ligne, stock, entrepot, disabled, conversion, onQuanti
             type="button"
             className="conversion-line__warehouse tap"
             disabled={disabled}
-            onClick={(event) => {
-              tapFeedback(event, 6);
-              onWarehouse(id);
-            }}
+            onClick={onTap(() => onWarehouse(id), 6)}
           >
             <Icon name="warehouse" size={16} />
             <span>{entrepot === null ? 'Choisir entrepôt' : <Name>{entrepot}</Name>}</span>
@@ -82,10 +79,7 @@ export function LigneBl({ ligne, stock, entrepot, disabled, conversion, onQuanti
             className="conversion-line__quantity tap"
             aria-label="Modifier la quantité"
             disabled={disabled}
-            onClick={(event) => {
-              tapFeedback(event, 6);
-              onQuantity(id);
-            }}
+            onClick={onTap(() => onQuantity(id), 6)}
           >
             {formatNombre(quantity, 2)}
           </button>

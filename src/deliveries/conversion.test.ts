@@ -22,15 +22,9 @@ async function startShop() {
     'pdv',
   );
   const { business } = phone;
-  const stockAt = (warehouseId: string, itemId: string) =>
-    business
-      .records('warehouse_stock')
-      .filter((row) => row.warehouseId === warehouseId && row.itemId === itemId)
-      .reduce((sum, { quantity }) => sum + Number(quantity), 0);
-
   return {
     ...phone,
-    stockAt,
+    stockAt: business.areas.stock.at,
     order: (id: string) => business.collection<Order>('orders').get(id)!,
     notesOf: (orderId: string) => business.records('delivery_notes').filter((note) => note.orderId === orderId),
 

@@ -26,14 +26,9 @@ async function startShop() {
   const { business } = phone;
   business.areas.stockTransfers.checksStatus = false;
   const transfer = business.collection('stock_transfers').get(ID) as unknown as StockTransfer;
-  const stockAt = (itemId: string) =>
-    business
-      .records('warehouse_stock')
-      .filter((row) => row.warehouseId === '3' && row.itemId === itemId)
-      .reduce((sum, { quantity }) => sum + Number(quantity), 0);
   return {
     ...phone,
-    stock: () => ['P1', 'K1', 'P2'].map(stockAt),
+    stock: () => ['P1', 'K1', 'P2'].map((itemId) => business.areas.stock.at('3', itemId)),
     /** Opens the sheet. */
     open() {
       const { createGuard, holdEcriture, receiveTransfer, receptionBody, RECEPTION } = phone.app();

@@ -118,6 +118,16 @@ export const isTurnedAway = ({ status = 400, peutEtreEnregistre }: Partial<Erreu
 /**
  * Sends a request under the id of the marker, and finds out what became of it. Never fails. Nothing leaves when the user has
  * left, gone on to another entry or given this one up since then: it would be recorded behind his back.
+ *
+ * | the request is                | asked then, the server computer | it became        | in the marker |
+ * | ----------------------------- | ------------------------------- | ---------------- | ------------- |
+ * | answered                      | holds it, or is not asked       | `recorded`       | `recorded`    |
+ * | turned away, or never left    | –                               | `refused`        | as it was     |
+ * | the same after a doubt        | –                               | `unknown`        | as it was     |
+ * | refused                       | holds no earlier one            | `refused`        | `planned`     |
+ * | lost, failed or there already | holds it                        | `found`, `known` | `recorded`    |
+ * |                               | does not hold it                | `absent`         | `absent`      |
+ * |                               | does not tell                   | `unknown`        | `unanswered`  |
  */
 export async function deliver(
   press: JournalPress,

@@ -1,4 +1,4 @@
-import { tapFeedback } from './gestures';
+import { onTap } from './gestures';
 import { Icon } from './icons';
 import { Note, NoteButton } from './Note';
 
@@ -30,15 +30,7 @@ export function BandeauAvis({ avis, deplies, onBasculer }: BandeauAvisProps) {
   return (
     <div className="notices">
       <div className={`note note--${tone} notices__line`} role={tone === 'error' ? 'alert' : 'status'}>
-        <button
-          type="button"
-          className="notices__toggle tap"
-          aria-expanded={deplies}
-          onClick={(e) => {
-            tapFeedback(e, 8);
-            onBasculer();
-          }}
-        >
+        <button type="button" className="notices__toggle tap" aria-expanded={deplies} onClick={onTap(onBasculer, 8)}>
           <Icon name="warning" />
           <span className="cut">{deplies ? 'Masquer les avis' : first.message}</span>
           {!deplies && others.length > 0 && <span className="num">+{others.length}</span>}

@@ -1,6 +1,6 @@
-import type { MouseEvent, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import type { Tone } from './colors';
-import { tapFeedback } from './gestures';
+import { onTap } from './gestures';
 import { Icon, type IconName } from './icons';
 
 interface Press {
@@ -28,7 +28,7 @@ export interface ButtonProps extends Press {
 export function Button({ look, tone, icon, busy = false, disabled, onClick, children, className }: ButtonProps) {
   const classes = ['button', look && `button--${look}`, tone && `button--${tone}`, 'tap', className];
   return (
-    <button type="button" className={join(classes)} disabled={disabled || busy} onClick={press(onClick)}>
+    <button type="button" className={join(classes)} disabled={disabled || busy} onClick={onTap(onClick)}>
       <ButtonIcon icon={icon} busy={busy} />
       <span>{children}</span>
     </button>
@@ -64,7 +64,7 @@ export function SmallButton({
       aria-label={label}
       aria-pressed={pressed}
       disabled={disabled || busy}
-      onClick={press(onClick)}
+      onClick={onTap(onClick)}
     >
       <ButtonIcon icon={icon} busy={busy} size={16} />
       <span>{children}</span>
@@ -89,7 +89,7 @@ export function IconButton({ icon, label, badge, busy = false, disabled, onClick
       className={join(['icon-button tap', className])}
       aria-label={label}
       disabled={disabled || busy}
-      onClick={press(onClick)}
+      onClick={onTap(onClick)}
     >
       <Icon name={busy ? 'waiting' : icon} size={22} />
       {badge !== undefined && <span className="badge">{badge}</span>}
@@ -108,7 +108,7 @@ export interface RoundButtonProps {
 /** Floats over the end of a page, whose scrolling part takes the class `scroll--action`. */
 export function RoundButton({ icon = 'add', label, showsLabel = false, onClick }: RoundButtonProps) {
   return (
-    <button type="button" className="fab tap" aria-label={showsLabel ? undefined : label} onClick={press(onClick)}>
+    <button type="button" className="fab tap" aria-label={showsLabel ? undefined : label} onClick={onTap(onClick)}>
       <Icon name={icon} size={22} />
       {showsLabel && <span>{label}</span>}
     </button>
@@ -119,10 +119,5 @@ function ButtonIcon({ icon, busy, size }: { icon?: IconName; busy: boolean; size
   const shown = busy ? 'waiting' : icon;
   return shown && <Icon name={shown} size={size} />;
 }
-
-const press = (onClick: () => unknown) => (event: MouseEvent) => {
-  tapFeedback(event);
-  onClick();
-};
 
 const join = (classes: unknown[]): string => classes.filter(Boolean).join(' ');

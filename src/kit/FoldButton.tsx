@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { tapFeedback } from './gestures';
+import { onTap } from './gestures';
 
 interface FoldButtonProps {
   isOpen: boolean;
@@ -11,15 +11,7 @@ interface FoldButtonProps {
 
 /** Shows and hides what belongs to it. */
 export const FoldButton = ({ isOpen, onToggle, className, children }: FoldButtonProps) => (
-  <button
-    type="button"
-    className={`${className} tap`}
-    aria-expanded={isOpen}
-    onClick={(e) => {
-      tapFeedback(e, 6);
-      onToggle();
-    }}
-  >
+  <button type="button" className={`${className} tap`} aria-expanded={isOpen} onClick={onTap(onToggle, 6)}>
     {children}
   </button>
 );

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
-import { tapFeedback } from './gestures';
+import { onTap, tapFeedback } from './gestures';
 import { signalerRechercheEnTete } from './headerSearch';
 import { BACK } from './homonyms';
 import { Icon } from './icons';
@@ -70,10 +70,7 @@ export function PageHeader({
               type="button"
               className="icon-button tap"
               aria-label="Rechercher"
-              onClick={(e) => {
-                tapFeedback(e, 8);
-                setOpen(true);
-              }}
+              onClick={onTap(() => setOpen(true), 8)}
             >
               <Icon name="search" size={22} />
             </button>

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { Tone } from './colors';
-import { tapFeedback } from './gestures';
+import { onTap, tapFeedback } from './gestures';
 import { Icon, type IconName } from './icons';
 
 export interface QuickActionTileProps {
@@ -39,15 +39,7 @@ export function QuickActionTile({ icon, label, text, tone, disabled = false, onC
     );
   }
   return (
-    <button
-      type="button"
-      className="card quick-action tap"
-      disabled={disabled}
-      onClick={(e) => {
-        tapFeedback(e, 15);
-        onClick?.();
-      }}
-    >
+    <button type="button" className="card quick-action tap" disabled={disabled} onClick={onTap(() => onClick?.(), 15)}>
       {content}
     </button>
   );

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { tapFeedback } from './gestures';
+import { onTap } from './gestures';
 import { abonnerRechercheEnTete, isHeaderSearchOpen } from './headerSearch';
 import { Icon } from './icons';
 import { peutChangerEntrepot } from './warehouses';
@@ -37,10 +37,7 @@ export function WarehouseBar({ name, onChange }: WarehouseBarProps) {
       type="button"
       className="warehouse tap"
       aria-label={`Changer d'entrepôt — actif : ${name}`}
-      onClick={(event) => {
-        tapFeedback(event, 8);
-        onChange();
-      }}
+      onClick={onTap(onChange, 8)}
     >
       {content}
       <span className="caps warehouse__change">Changer</span>

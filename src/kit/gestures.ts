@@ -66,6 +66,12 @@ export function tapFeedback(event: TapEvent, ms = 10): void {
   vibrate(ms);
 }
 
+/** The `onClick` of a button: the finger is answered, then `run` runs. `ms`: of the vibration. */
+export const onTap = (run: () => unknown, ms?: number) => (event: TapEvent) => {
+  tapFeedback(event, ms);
+  run();
+};
+
 // --- Swipe ---
 
 type Axis = 'horizontal' | 'vertical';

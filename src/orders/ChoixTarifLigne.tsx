@@ -1,5 +1,5 @@
 import { formatAriary } from '../kit/formats';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Note, NoteButton } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
@@ -132,10 +132,7 @@ function TariffChoice({ choice, isSelected, quantity, onChoose }: TariffChoicePr
       role="radio"
       aria-checked={isSelected}
       className={isSelected ? 'order-tariff tap is-selected' : 'order-tariff tap'}
-      onClick={(e) => {
-        tapFeedback(e, 6);
-        onChoose();
-      }}
+      onClick={onTap(onChoose, 6)}
     >
       <span className="order-tariff__text">
         <b>{estClient ? <ClientTariff name={name} /> : <Name>{name || '—'}</Name>}</b>

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import type { Client } from '../client-records/clientRecord';
 import { IconButton } from '../kit/Button';
 import { FoldButton } from '../kit/FoldButton';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Note, NoteButton } from '../kit/Note';
 import { Name } from '../kit/Num';
@@ -32,10 +32,7 @@ export function ClientSection({ entry, entered, figures, onPick }: ClientSection
           type="button"
           className={client ? 'field__box tap' : 'field__box tap is-error order-client__missing'}
           aria-haspopup="dialog"
-          onClick={(e) => {
-            tapFeedback(e, 6);
-            onPick();
-          }}
+          onClick={onTap(onPick, 6)}
         >
           <Icon name="person" />
           {client ? (
@@ -57,10 +54,7 @@ export function ClientSection({ entry, entered, figures, onPick }: ClientSection
             aria-label={titreDepassement(warnings)}
             title={titreDepassement(warnings)}
             aria-expanded={showsWarnings}
-            onClick={(e) => {
-              tapFeedback(e, 6);
-              setShowsWarnings(!showsWarnings);
-            }}
+            onClick={onTap(() => setShowsWarnings(!showsWarnings), 6)}
           >
             <Icon name="warning" />
             {warnings.messages.length > 1 && <span>{warnings.messages.length}</span>}

@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { Chip } from '../kit/Chip';
 import { formatAriary, formatNombre } from '../kit/formats';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Name, Num } from '../kit/Num';
 import type { Product } from '../products/productRecord';
@@ -43,10 +43,7 @@ export const LigneResultatArticle = memo(function LigneResultatArticle({
       type="button"
       className="action found-article tap"
       disabled={disabled}
-      onClick={(e) => {
-        tapFeedback(e, 8);
-        onChoose(product);
-      }}
+      onClick={onTap(() => onChoose(product), 8)}
     >
       <span className="tile">
         <Icon name="products" />

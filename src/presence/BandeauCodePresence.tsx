@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useLocation } from 'react-router';
 import { SmallButton } from '../kit/Button';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { useGo } from '../kit/go';
 import { Icon } from '../kit/icons';
 import { getMachineId } from '../link/session';
@@ -61,14 +61,7 @@ export function BandeauCodePresenceVue({ nombre, series, entree, onOuvrir }: Vie
         </div>
       )}
       {entree !== null && (
-        <button
-          type="button"
-          className="presence-entry tap"
-          onClick={(e) => {
-            tapFeedback(e);
-            onOuvrir();
-          }}
-        >
+        <button type="button" className="presence-entry tap" onClick={onTap(onOuvrir)}>
           <span className="tile tile--brand">
             <Icon name="code" />
           </span>

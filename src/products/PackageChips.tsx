@@ -1,5 +1,5 @@
 import { formatAriary } from '../kit/formats';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { Name, Num } from '../kit/Num';
 import './articleEntry.css';
 
@@ -57,10 +57,7 @@ const Chip = ({ isPressed, disabled, onClick, children }: ChipProps) => (
     className={isPressed ? 'package-chip tap is-selected' : 'package-chip tap'}
     aria-pressed={isPressed}
     disabled={disabled}
-    onClick={(e) => {
-      tapFeedback(e, 6);
-      onClick();
-    }}
+    onClick={onTap(onClick, 6)}
   >
     {children}
   </button>

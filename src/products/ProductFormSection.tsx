@@ -1,5 +1,5 @@
 import { type ReactNode, useId, useState } from 'react';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { useReloadOnReconnect } from '../kit/online';
@@ -41,10 +41,7 @@ export function ProductFormSection({ title, count, productId, defaultOpen = true
         className="fold tap"
         aria-expanded={isOpen}
         aria-controls={body}
-        onClick={(event) => {
-          tapFeedback(event, 8);
-          setOpen(!isOpen);
-        }}
+        onClick={onTap(() => setOpen(!isOpen), 8)}
       >
         {head}
         <Icon name={isOpen ? 'fold' : 'unfold'} />

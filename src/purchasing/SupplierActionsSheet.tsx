@@ -3,46 +3,51 @@ import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { usePermissions } from '../shell/rights';
 import type { Supplier } from './supplierRecord';
+import type { useSupplierCommands } from './useSupplierCommands';
 
 interface SupplierActionsSheetProps {
   supplier: Supplier;
-  /** His archiving or deletion runs. */
-  isBusy: boolean;
-  onOrder: () => void;
+  commands: ReturnType<typeof useSupplierCommands>;
+  /** Of the list, which also says who he is and what each action means. His own page has a button for orders. */
+  onOrder?: () => void;
   onEdit: () => void;
-  onArchive: () => void;
-  onDelete: () => void;
   onClose: () => void;
 }
 
-/** What can be done with a supplier of the list. */
-export function SupplierActionsSheet({ supplier, isBusy, onClose, ...commands }: SupplierActionsSheetProps) {
+/** What can be done with a supplier. */
+export function SupplierActionsSheet({ supplier, commands, onOrder, onEdit, onClose }: SupplierActionsSheetProps) {
   const { can } = usePermissions();
+  const isInList = onOrder !== undefined;
+  const isBusy = commands.busyId !== undefined;
+  const closeAnd = (command: (supplier: Supplier) => Promise<void>) => () => {
+    onClose();
+    void command(supplier);
+  };
   return (
     <BottomSheet
       open
       onClose={onClose}
-      title={supplier.name ? <Name>{supplier.name}</Name> : 'Actions'}
-      initialHeightPct={48}
+      title={isInList && supplier.name ? <Name>{supplier.name}</Name> : 'Actions'}
+      initialHeightPct={isInList ? 48 : 42}
     >
       <div>
-        {can('suppliers:create_po') && (
+        {onOrder && can('suppliers:create_po') && (
           <ActionSheetItem
             icon="purchase-order"
             label="Nouveau bon de commande"
             sub="Saisie manuelle des produits"
-            onClick={commands.onOrder}
+            onClick={onOrder}
           />
         )}
         {can('suppliers:edit') && (
           <>
-            <ActionSheetItem icon="edit" label="Modifier le fournisseur" onClick={commands.onEdit} />
+            <ActionSheetItem icon="edit" label="Modifier le fournisseur" onClick={onEdit} />
             <ActionSheetItem
               icon="archive"
               label="Archiver le fournisseur"
-              sub="Caché des listes actives"
+              sub={isInList && 'Caché des listes actives'}
               disabled={isBusy}
-              onClick={commands.onArchive}
+              onClick={closeAnd(commands.archive)}
             />
           </>
         )}
@@ -51,9 +56,9 @@ export function SupplierActionsSheet({ supplier, isBusy, onClose, ...commands }:
             icon="delete"
             danger
             label="Supprimer définitivement"
-            sub="Vérifie d'abord les données liées"
+            sub={isInList && "Vérifie d'abord les données liées"}
             disabled={isBusy}
-            onClick={commands.onDelete}
+            onClick={closeAnd(commands.remove)}
           />
         )}
       </div>

@@ -1,6 +1,4 @@
 import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
-import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
-import { BottomSheet } from '../kit/sheets/BottomSheet';
 import type { Confirm } from '../kit/sheets/ConfirmProvider';
 import type { DocumentLine } from '../orders/orderRecord';
 import { usePermissions } from '../shell/rights';
@@ -9,6 +7,7 @@ import { PurchaseOrderDetailSheet } from './PurchaseOrderDetailSheet';
 import { PurchaseOrderFormSheet } from './PurchaseOrderFormSheet';
 import type { PurchaseOrder } from './purchaseOrder';
 import { SettlementMergeSheet } from './SettlementMergeSheet';
+import { SupplierActionsSheet } from './SupplierActionsSheet';
 import { SupplierDocumentDetailsSheet } from './SupplierDocumentDetailsSheet';
 import { SupplierFilterSheet } from './SupplierFilterSheet';
 import { SupplierFormSheet } from './SupplierFormSheet';
@@ -28,6 +27,8 @@ interface SupplierSheetsProps {
   sheet: OpenSheet | undefined;
   onSheet: (sheet: OpenSheet | undefined) => void;
   supplier: Supplier;
+  /** As they were last read: an open one may have been received since. */
+  orders: readonly PurchaseOrder[];
   tab: SupplierTab;
   filter: SupplierFilter;
   onFilter: (changes: Partial<SupplierFilter>) => void;
@@ -47,6 +48,7 @@ export function SupplierSheets({
   sheet,
   onSheet,
   supplier,
+  orders,
   commands,
   onRefresh,
   onSettlement,
@@ -59,7 +61,7 @@ export function SupplierSheets({
   switch (sheet?.name) {
     case 'actions':
       return (
-        <ActionsSheet
+        <SupplierActionsSheet
           supplier={supplier}
           commands={commands}
           onEdit={() => onSheet({ name: 'supplier' })}
@@ -80,20 +82,23 @@ export function SupplierSheets({
       return <SupplierFormSheet open supplier={supplier} onSaved={onRefresh} onClose={close} onDoubt={onRefresh} />;
     case 'document':
       return <SupplierDocumentDetailsSheet open doc={sheet.document} onClose={close} />;
-    case 'order':
+    case 'order': {
+      const order = orders.find(({ id }) => id === sheet.order.id) ?? sheet.order;
       return (
         <OrderSheet
-          order={sheet.order}
+          order={order}
           confirm={commands.confirm}
-          onEdit={() => onSheet({ name: 'orderForm', order: sheet.order })}
+          onEdit={() => onSheet({ name: 'orderForm', order })}
           onDelete={() => {
             close();
-            onDeleteOrder(sheet.order);
+            onDeleteOrder(order);
           }}
-          {...{ onSettlement, onRefresh }}
+          onSettlement={onSettlement}
+          onRefresh={onRefresh}
           onClose={close}
         />
       );
+    }
     case 'orderForm':
       return (
         <PurchaseOrderFormSheet
@@ -125,6 +130,7 @@ export function SupplierSheets({
             close();
             if (mergedId) onSettlement(mergedId);
           }}
+          onDoubt={onRefresh}
         />
       );
     default:
@@ -169,45 +175,5 @@ function OrderSheet({ order, confirm, onRefresh, onSettlement, ...sheet }: Order
         canDelete={can('suppliers:delete_po') || can('suppliers:create_po')}
       />
     </DocumentLockBlocker>
-  );
-}
-
-interface ActionsSheetProps extends Pick<SupplierSheetsProps, 'supplier' | 'commands'> {
-  onEdit: () => void;
-  onClose: () => void;
-}
-
-function ActionsSheet({ supplier, commands, onEdit, onClose }: ActionsSheetProps) {
-  const { can } = usePermissions();
-  const isBusy = commands.busyId !== undefined;
-  const closeAnd = (command: (supplier: Supplier) => Promise<void>) => () => {
-    onClose();
-    void command(supplier);
-  };
-  return (
-    <BottomSheet open onClose={onClose} title="Actions" initialHeightPct={42}>
-      <div>
-        {can('suppliers:edit') && (
-          <>
-            <ActionSheetItem icon="edit" label="Modifier le fournisseur" onClick={onEdit} />
-            <ActionSheetItem
-              icon="archive"
-              label="Archiver le fournisseur"
-              disabled={isBusy}
-              onClick={closeAnd(commands.archive)}
-            />
-          </>
-        )}
-        {can('suppliers:delete') && (
-          <ActionSheetItem
-            icon="delete"
-            danger
-            label="Supprimer définitivement"
-            disabled={isBusy}
-            onClick={closeAnd(commands.remove)}
-          />
-        )}
-      </div>
-    </BottomSheet>
   );
 }

@@ -84,20 +84,12 @@ export function SuppliersList() {
       {sheet?.name === 'actions' && (
         <SupplierActionsSheet
           supplier={sheet.supplier}
-          isBusy={commands.busyId === sheet.supplier.id}
+          commands={commands}
           onOrder={() => {
             close();
             go(`${recordPath('fournisseurs', sheet.supplier.id)}?action=new-order`);
           }}
           onEdit={() => setSheet({ name: 'form', supplier: sheet.supplier })}
-          onArchive={() => {
-            close();
-            void commands.archive(sheet.supplier);
-          }}
-          onDelete={() => {
-            close();
-            void commands.remove(sheet.supplier);
-          }}
           onClose={close}
         />
       )}

@@ -5,7 +5,8 @@ import type { ConfirmOptions } from '../kit/sheets/ConfirmProvider';
 import { apiRequest } from '../link/apiRequest';
 import { type ErreurApi, messageOf } from '../link/errors';
 import { platform } from '../link/platform';
-import { createSettlementFallback, type FallbackResult } from './createSettlementFallback';
+import { randomBelow } from '../products/productRecord';
+import { createSettlementFallback, type FallbackResult, type SettlementAccess } from './createSettlementFallback';
 import type { PurchaseOrder } from './purchaseOrder';
 import { readStoredOrder } from './storedOrder';
 import type { Supplier, SupplierSettlement } from './supplierRecord';
@@ -35,7 +36,7 @@ interface InvoicingAnswer {
 /** Turns an order that was received into a debt to its supplier, once. */
 export async function createSettlement(
   order: PurchaseOrder,
-  { idempotencyKey }: { idempotencyKey?: string } = {},
+  { idempotencyKey, firstSentAt }: { idempotencyKey?: string; firstSentAt?: number } = {},
 ): Promise<InvoicedOrder> {
   const body = {
     purchaseOrderIds: [order.id],
@@ -48,7 +49,7 @@ export async function createSettlement(
     answer = await apiRequest<InvoicingAnswer>('/_operations/supplier-invoice-orders', options);
   } catch (error) {
     if (!lacksOperation(error)) throw error;
-    return invoiceFromPhone(order);
+    return invoiceFromPhone(order, firstSentAt);
   }
   resetSuppliersCache();
   return {
@@ -81,10 +82,10 @@ const tell = (message: string): ConfirmOptions | undefined =>
 
 // ---------- Older server computers ----------
 
-async function invoiceFromPhone(order: PurchaseOrder): Promise<InvoicedOrder> {
+async function invoiceFromPhone(order: PurchaseOrder, firstSentAt?: number): Promise<InvoicedOrder> {
   const { id } = order;
   const number = numberOf(order);
-  const result = await createSettlementFallback(order, {
+  const access: SettlementAccess = {
     query: (table, where) => apiRequest(`/${table}/query`, { method: 'POST', body: { where } }),
     // An order that cannot be read may be invoiced already, and one that was deleted is no debt.
     async getPo() {
@@ -98,6 +99,11 @@ async function invoiceFromPhone(order: PurchaseOrder): Promise<InvoicedOrder> {
     updatePo: (fields) => apiRequest(recordPath('purchase_orders', id), { method: 'PATCH', body: fields }),
     alreadyInvoicedMessage: (holderId) =>
       `Rien n’a été créé : la facture ${number} de ce bon figure déjà dans le bordereau ${holderId}, créé pour ce bon par une tentative précédente interrompue ; seul le lien du bon vers ce bordereau manque. Ce bon est donc déjà facturé : sa dette est comptée dans ce bordereau et se règle depuis celui-ci (un nouveau bordereau compterait la dette deux fois). Le bon restera affiché « Reçu », sans effet sur la dette.`,
+  };
+  const result = await createSettlementFallback(order, access, firstSentAt).catch((error: ErreurApi) => {
+    if (!error.dejaEnregistre) throw error;
+    // What an earlier attempt had sent has arrived meanwhile, and is found now; or another phone has drawn the same id.
+    return createSettlementFallback(order, access, platform.now() + randomBelow(1_000));
   });
   resetSuppliersCache();
   return { settlement: result.settlement, notice: tell(fallbackNotices(order, result).join('\n\n')) };

@@ -26,11 +26,13 @@ export interface FallbackResult {
 
 /**
  * Invoices an order where the server computer has no operation for it: a settlement, its invoice, then the link of the order.
- * An attempt can stop between any two of them, so that what earlier ones have left is looked for first.
+ * An attempt can stop between any two of them, so that what earlier ones have left is looked for first. What they have sent may
+ * still be on its way: it has the same ids as what is sent now, and arrives once. `firstSentAt`: when the first of them began.
  */
 export async function createSettlementFallback(
   order: PurchaseOrder,
   access: SettlementAccess,
+  firstSentAt = platform.now(),
 ): Promise<FallbackResult> {
   const linkedId = (await access.getPo())?.settlementId;
   if (linkedId) {
@@ -43,7 +45,8 @@ export async function createSettlementFallback(
 
   const now = new Date(platform.now());
   const [begun, ...others] = resumable;
-  const settlement = begun?.settlement ?? newSettlement(order, now, await access.paymentTermsDays());
+  const settlement =
+    begun?.settlement ?? newSettlement(order, `SS${firstSentAt}`, now, await access.paymentTermsDays());
   if (!begun) await access.add('supplier_settlements', settlement);
   if (!begun?.invoice) await access.add('supplier_documents', invoiceOf(order, settlement.id));
   await access.updatePo({ settlementId: settlement.id, updatedAt: now.toISOString() });
@@ -120,13 +123,13 @@ function byProgress(a: Attempt, b: Attempt): number {
 
 // ---------- What a new one consists of ----------
 
-function newSettlement(order: PurchaseOrder, now: Date, termsDays: number): SupplierSettlement {
+function newSettlement(order: PurchaseOrder, id: string, now: Date, termsDays: number): SupplierSettlement {
   const { id: orderId, supplierId, supplierName, total: amount, currency } = order;
   const due = new Date(now);
   due.setDate(due.getDate() + termsDays);
   const date = now.toISOString();
   return {
-    id: `SS${now.getTime()}`,
+    id,
     date,
     dueDate: due.toISOString(),
     supplierId,
@@ -143,7 +146,7 @@ function newSettlement(order: PurchaseOrder, now: Date, termsDays: number): Supp
 function invoiceOf(order: PurchaseOrder, settlementId: string): SupplierDocument {
   const { number, date, supplierId, supplierName, total: amount, vatAmount, transportFee = 0, lines } = order;
   return {
-    id: `INV${platform.now()}`,
+    id: `INV${settlementId.replace(/^SS/, '')}`,
     type: 'invoice',
     number,
     date,

@@ -14,8 +14,8 @@ export async function invoiceOrder(order: PurchaseOrder): Promise<InvoicedOrder>
   await sendVerified(INVOICING, order.id, {
     content: order.id,
     inDoubt: MSG_INVOICING_IN_DOUBT,
-    send: async (idempotencyKey) => {
-      invoiced = await createSettlement(order, { idempotencyKey });
+    send: async (idempotencyKey, { date }) => {
+      invoiced = await createSettlement(order, { idempotencyKey, firstSentAt: Date.parse(date) });
     },
   });
   return invoiced!;

@@ -1,6 +1,6 @@
 import { toNumber } from '../kit/cents';
 import { formatAriary, formatDate, formatHeure } from '../kit/formats';
-import { documentHeader, documentPage } from '../kit/printing/documentA4';
+import { type DocumentCell, documentHeader, documentPage, documentTable } from '../kit/printing/documentA4';
 import { asPrinted, type Html, html } from '../kit/printing/htmlTemplate';
 import type { CompanySettings } from '../kit/reads/reads';
 import { type DocumentLine, goodsOf, packagingOf } from '../orders/orderRecord';
@@ -90,8 +90,6 @@ function orderFacts(order: PurchaseOrder, kind: OrderPrintKind): Html[] {
 
 // ---------- What ----------
 
-type Cell = Html | string | number;
-
 function linesOf(order: PurchaseOrder): Html {
   const goods = goodsOf(order);
   const packaging = packagingOf(order);
@@ -99,30 +97,18 @@ function linesOf(order: PurchaseOrder): Html {
   const goodsHeads = ['Désignation', 'Cond.', 'Qté', 'PU', 'Rem.', 'Total'];
   const packagingHeads = ['Désignation', 'Qté', 'PU', 'Total'];
   return html`${[
-    goods.length > 0 && [html`<h2>Produits (${goods.length})</h2>`, table(goodsHeads, 2, goods.map(goodsCells))],
+    goods.length > 0 && [
+      html`<h2>Produits (${goods.length})</h2>`,
+      documentTable(goodsHeads, 2, goods.map(goodsCells)),
+    ],
     packaging.length > 0 && [
       html`<h2>Emballages (${packaging.length})</h2>`,
-      table(packagingHeads, 1, packaging.map(packagingCells)),
+      documentTable(packagingHeads, 1, packaging.map(packagingCells)),
     ],
   ]}`;
 }
 
-/** From the column `numbersFrom` on, counted from 0, stand numbers. The last one leads. */
-function table(heads: readonly string[], numbersFrom: number, rows: readonly (readonly Cell[])[]): Html {
-  const head = (text: string, column: number) =>
-    column < numbersFrom ? html`<th>${text}</th>` : html`<th class="num">${text}</th>`;
-  const cell = (content: Cell, column: number) => {
-    if (column < numbersFrom) return html`<td>${content}</td>`;
-    return column === heads.length - 1
-      ? html`<td class="num total">${content}</td>`
-      : html`<td class="num">${content}</td>`;
-  };
-  return html`<table><thead><tr>${heads.map(head)}</tr></thead><tbody>${rows.map(
-    (row) => html`<tr>${row.map(cell)}</tr>`,
-  )}</tbody></table>`;
-}
-
-const goodsCells = (line: DocumentLine): Cell[] => [
+const goodsCells = (line: DocumentLine): DocumentCell[] => [
   nameCell(goodsName(line)),
   packageCell(line),
   line.quantity,
@@ -131,21 +117,21 @@ const goodsCells = (line: DocumentLine): Cell[] => [
   formatAriary(line.totalPrice),
 ];
 
-function packageCell(line: DocumentLine): Cell {
+function packageCell(line: DocumentLine): DocumentCell {
   const { supplierPackagingLabel: label } = line;
   const size = unitsPerPackageOf(line);
   if (!label) return size > 1 ? `×${size}` : 'Unité';
   return size > 1 ? html`<span dir="ltr">${asPrinted(label)} ×${size}</span>` : asPrinted(label);
 }
 
-function packagingCells(line: DocumentLine): Cell[] {
+function packagingCells(line: DocumentLine): DocumentCell[] {
   const name = packagingName(line);
   const abbreviation = isCrate(line) && line.crate?.abbreviation;
   const shown = name && abbreviation ? `${name} (${abbreviation})` : name;
   return [nameCell(shown), line.quantity, formatAriary(line.unitPrice), formatAriary(line.totalPrice)];
 }
 
-const nameCell = (name: string | undefined): Cell => (name ? asPrinted(name) : '—');
+const nameCell = (name: string | undefined): DocumentCell => (name ? asPrinted(name) : '—');
 
 function totalsOf(order: PurchaseOrder): Html {
   const { subtotal, vatAmount, transportFee, total } = order;
@@ -173,6 +159,7 @@ body{font-size:${pick('10.5pt', '8.5pt')}}
 .supplier{font-size:${pick('11.5pt', '9.5pt')};font-weight:700}
 h2{margin:3mm 0 1mm;font-size:${pick('9.5pt', '8pt')};text-transform:uppercase}
 td{font-size:${pick('10pt', '8pt')}}
+td:last-child{font-weight:700}
 .totals{break-inside:avoid;width:${pick('45%', '70%')};margin:4mm 0 0;margin-inline-start:auto}
 .totals>*{display:flex;justify-content:space-between;gap:4mm;padding:.8mm 1.2mm}
 .totals>:last-child{margin-top:1mm;border-top:1px solid #111;font-size:${pick('12pt', '10pt')};font-weight:700}

@@ -62,6 +62,8 @@ export async function receiveOrder(
     if (!(error instanceof WriteInDoubt)) void read();
     throw error;
   }
+  // Whoever has pressed for another warehouse meanwhile must not receive the goods there too.
+  if (!press.isLatest()) void read();
   if (!answer.receivedAt && !answer.dejaRecu) noteReceptionDate(order.id);
   return answer;
 }

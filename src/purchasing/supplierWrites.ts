@@ -95,7 +95,7 @@ export const receivePurchaseOrder = (
   warehouseId: string,
   options: WriteOptions = {},
 ): Promise<ReceptionAnswer> =>
-  change<ReceptionAnswer>('purchase-receive', { orderId, receivedLines, warehouseId }, options);
+  supplierOperation<ReceptionAnswer>('purchase-receive', { orderId, receivedLines, warehouseId }, options);
 
 /** Gives the payment as it was sent. */
 export async function addPaymentToSettlement(
@@ -104,7 +104,7 @@ export async function addPaymentToSettlement(
   { id = `SPAY${platform.now()}`, ...options }: WriteOptions & { id?: string } = {},
 ): Promise<SupplierDocument> {
   const payment = { ...fields, id, isUsedInSettlement: 1, settlementId };
-  await change('supplier-add-payment', { settlementId, payment }, options);
+  await supplierOperation('supplier-add-payment', { settlementId, payment }, options);
   return payment;
 }
 
@@ -114,9 +114,14 @@ export const moveSupplierCreditNote = (
   targetSettlementId: string,
   options: WriteOptions = {},
 ): Promise<unknown> =>
-  change('supplier-move-credit-note', { sourceSettlementId, documentId, targetSettlementId }, options);
+  supplierOperation('supplier-move-credit-note', { sourceSettlementId, documentId, targetSettlementId }, options);
 
-async function change<T>(operation: string, body: object, { idempotencyKey }: WriteOptions): Promise<T> {
+/** One of the server computer's operations on suppliers, their orders and settlements. */
+export async function supplierOperation<T>(
+  operation: string,
+  body: object,
+  { idempotencyKey }: WriteOptions = {},
+): Promise<T> {
   const answer = await apiRequest<T>(`/_operations/${operation}`, { method: 'POST', body, idempotencyKey });
   resetSuppliersCache();
   return answer;

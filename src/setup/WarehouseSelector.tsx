@@ -1,6 +1,6 @@
 import { IconButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { Name } from '../kit/Num';
 import { messageErreurAvecConseil } from '../kit/reads/erreurLecture';
@@ -106,10 +106,7 @@ function WarehouseCard({ warehouse, chosen, delayMs, onChoose }: WarehouseCardPr
       className={`row-card is-entering warehouses__card tap${chosen ? ' is-chosen' : ''}`}
       style={{ animationDelay: `${delayMs}ms` }}
       aria-pressed={chosen}
-      onClick={(e) => {
-        tapFeedback(e, 40);
-        onChoose();
-      }}
+      onClick={onTap(onChoose, 40)}
     >
       <span className="tile tile--brand">
         <Icon name={chosen ? 'tick' : 'warehouse'} />

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { useLocation } from 'react-router';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { useGo } from '../kit/go';
 import { Icon, type IconName } from '../kit/icons';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
@@ -108,10 +108,7 @@ export function NavButton({ icone, label, actif, onClick, ariaLabel = label, ari
       aria-label={ariaLabel}
       aria-haspopup={ariaHasPopup}
       aria-current={actif ? 'page' : undefined}
-      onClick={(e) => {
-        tapFeedback(e, VIBRATION_MS);
-        onClick();
-      }}
+      onClick={onTap(onClick, VIBRATION_MS)}
     >
       <Icon name={icone} size={22} />
       <span>{bindLastWords(label)}</span>
@@ -130,10 +127,7 @@ function MoreRow({ item, active, onClick }: { item: NavItem; active: boolean; on
       type="button"
       className={active ? 'action tap is-selected' : 'action tap'}
       aria-current={active ? 'page' : undefined}
-      onClick={(e) => {
-        tapFeedback(e, VIBRATION_MS);
-        onClick();
-      }}
+      onClick={onTap(onClick, VIBRATION_MS)}
     >
       <span className="tile">
         <Icon name={item.icon} />

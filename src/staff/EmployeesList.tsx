@@ -101,7 +101,9 @@ export function EmployeesList() {
 
       {sheet?.name === 'filters' && (
         <EmployeeFiltersSheet
-          {...{ status, position, isFiltered }}
+          status={status}
+          position={position}
+          isFiltered={isFiltered}
           onStatus={setStatus}
           onPosition={setPosition}
           onClose={close}

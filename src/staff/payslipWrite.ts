@@ -90,9 +90,17 @@ export function payslipEntry(
   const user = currentUser();
   return {
     payslip: {
-      ...{ employeeId: employee.id, period, date, ...amounts, currency: currencyOf(employee), method },
-      ...{ reference: reference.trim() || null, notes: notes.trim() || null, treasuryId },
-      ...{ createdBy: user?.id, createdByName: user?.fullName || user?.username },
+      employeeId: employee.id,
+      period,
+      date,
+      ...amounts,
+      currency: currencyOf(employee),
+      method,
+      reference: reference.trim() || null,
+      notes: notes.trim() || null,
+      treasuryId,
+      createdBy: user?.id,
+      createdByName: user?.fullName || user?.username,
     },
     employeeName: employeeName(employee),
     ties,

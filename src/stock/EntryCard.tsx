@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import './EntryCard.css';
 
 interface EntryCardProps {
@@ -22,10 +22,7 @@ export function EntryCard({ title, end, children, disabled, dimmed = disabled, o
       type="button"
       className={dimmed ? 'card entry-card tap is-dimmed' : 'card entry-card tap'}
       disabled={disabled}
-      onClick={(event) => {
-        tapFeedback(event, 6);
-        onClick();
-      }}
+      onClick={onTap(onClick, 6)}
     >
       <span className="entry-card__text">
         <span className="entry-card__title clamp-2">{title}</span>

@@ -1,6 +1,11 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { answers, forgetReads, unreachable } from '../../tests/support/reads';
-import { lireDocumentFournisseur, paiementCorrespond, verifierPaiementFournisseur } from './recordedPayments';
+import {
+  lireDocumentFournisseur,
+  paiementCorrespond,
+  readHeldPayments,
+  verifierPaiementFournisseur,
+} from './recordedPayments';
 
 vi.mock('../link/apiRequest', () => import('../../tests/support/reads'));
 beforeEach(forgetReads);
@@ -55,13 +60,13 @@ describe('a supplier payment', () => {
   ])('of two parts: %s', async (_, n, e, result) => {
     if (n) answers.set('/supplier_documents/SPAY1N', n);
     if (e) answers.set('/supplier_documents/SPAY1E', e);
-    expect(await verifierPaiementFournisseur('1', 'NE')).toEqual(result);
+    expect(await verifierPaiementFournisseur(await readHeldPayments('1'), ['product', 'packaging'])).toEqual(result);
   });
 
   test('is the expected one only with the same amount, part and cash box', async () => {
     const expected = { amount: 50_000, type: 'product', treasuryId: 'T1' };
     const matches = (document: unknown) => paiementCorrespond(document, expected);
-    expect([goods, { amount: 50_000.004 }].map(matches)).toEqual([true, true]);
+    expect([goods, { amount: 50_000.004, type: '' }].map(matches)).toEqual([true, true]);
     const others = [null, [goods], packaging, { ...goods, amount: 50_001 }, { ...goods, type: 'invoice' }];
     expect([...others, { ...goods, treasuryId: 'T2' }, { ...goods, amount: null }].some(matches)).toBe(false);
 

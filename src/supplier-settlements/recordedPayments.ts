@@ -3,6 +3,7 @@
 import { findOut, isRecord, readStored, type StoredRecord, textOf } from '../journal/verifierEnregistrement';
 import { sameAmount, toNumber } from '../kit/cents';
 import { formatAriary } from '../kit/formats';
+import { PART_LABELS, type Parts, SLIP_PARTS, type SlipPart } from '../slips/slipParts';
 
 export type EtatDocumentFournisseur =
   { etat: 'present' | 'supprime'; doc: StoredRecord } | { etat: 'absent' | 'inconnu'; doc?: undefined };
@@ -25,7 +26,7 @@ export function paiementCorrespond(
   if (!isRecord(document)) return false;
   const { type, amount, paymentType, treasuryId } = document;
   return (
-    (type ?? 'payment') === 'payment' &&
+    (type || 'payment') === 'payment' &&
     typeof amount === 'number' &&
     sameAmount(amount, expected.amount) &&
     (paymentType === 'packaging') === (expected.type === 'packaging') &&
@@ -33,34 +34,48 @@ export function paiementCorrespond(
   );
 }
 
-/**
- * The outcome of one send of supplier payments, of which there are at most two: goods ("N") and packaging ("E").
- * `targets` holds the letters of those that were sent.
- */
-export async function verifierPaiementFournisseur(
-  base: string,
-  targets: string,
-): Promise<{ supprime: boolean; message: string } | false | null> {
-  const letters = ['N', 'E'] as const;
-  const readings = letters.map((letter) => lireDocumentFournisseur(`SPAY${base}${letter}`));
-  const payments = (await Promise.all(readings)).map((reading, i) => ({ ...reading, letter: letters[i]! }));
+// ---------- One entry, which pays at most both parts ----------
+
+/** How the payments of an entry are named after its write marker. */
+export const PART_LETTERS: Parts<string> = { product: 'N', packaging: 'E' };
+
+export const paymentId = (markerId: string, part: SlipPart): string => `SPAY${markerId}${PART_LETTERS[part]}`;
+
+/** What the server computer holds of an entry. */
+export type HeldPayments = Parts<EtatDocumentFournisseur>;
+
+export async function readHeldPayments(markerId: string): Promise<HeldPayments> {
+  const [product, packaging] = await Promise.all([
+    lireDocumentFournisseur(paymentId(markerId, 'product')),
+    lireDocumentFournisseur(paymentId(markerId, 'packaging')),
+  ]);
+  return { product, packaging };
+}
+
+/** What became of an entry, in words: false when nothing of it ever arrived, null when nobody can tell. */
+export function verifierPaiementFournisseur(
+  held: HeldPayments,
+  sent: readonly SlipPart[],
+): { supprime: boolean; message: string } | false | null {
   const nameAll = (wanted: EtatDocumentFournisseur['etat']) =>
-    payments.flatMap(({ etat, doc }) => (etat === wanted && doc ? [paymentName(doc)] : [])).join(' et ');
+    SLIP_PARTS.flatMap((part) => {
+      const { etat, doc } = held[part];
+      return etat === wanted && doc ? [paymentName(doc)] : [];
+    }).join(' et ');
 
   const presentNames = nameAll('present');
   if (presentNames) {
-    const missing = payments
-      .filter(({ etat, letter }) => etat !== 'present' && targets.includes(letter))
-      .map(({ etat, letter }) => {
-        const part = letter === 'E' ? 'Emballage' : 'NU';
-        return etat === 'inconnu'
-          ? ` Le paiement ${part} n’a pas pu être vérifié : regardez le bordereau.`
-          : ` Le paiement ${part} de ce même envoi n’est PAS enregistré.`;
-      });
+    const missing = sent
+      .filter((part) => held[part].etat !== 'present')
+      .map((part) =>
+        held[part].etat === 'inconnu'
+          ? ` Le paiement ${PART_LABELS[part].short} n’a pas pu être vérifié : regardez le bordereau.`
+          : ` Le paiement ${PART_LABELS[part].short} de ce même envoi n’est PAS enregistré.`,
+      );
     const message = `Le paiement ${presentNames} envoyé plus tôt était déjà enregistré : l’envoi avait abouti, seule la réponse s’était perdue. Rien n’a été ajouté ni débité une 2e fois.${missing.join('')} Regardez le bordereau, puis saisissez un nouveau paiement s’il en manque un.`;
     return { supprime: false, message };
   }
-  if (payments.some(({ etat }) => etat === 'inconnu')) return null;
+  if (SLIP_PARTS.some((part) => held[part].etat === 'inconnu')) return null;
   const deleted = nameAll('supprime');
   return (
     deleted !== '' && {
@@ -70,5 +85,6 @@ export async function verifierPaiementFournisseur(
   );
 }
 
-const paymentName = ({ paymentType, amount }: StoredRecord) =>
+/** "NU de 50 000 Ar" */
+export const paymentName = ({ paymentType, amount }: StoredRecord): string =>
   `${paymentType === 'packaging' ? 'Emballage' : 'NU'} de ${formatAriary(toNumber(amount))}`;

@@ -20,19 +20,26 @@ export interface SupplierSettlementTotals {
   balance: number;
 }
 
-type LineType = 'product' | 'packaging';
+/** Up to this, in Ariary, a balance counts as paid. */
+export const SETTLED = 0.01;
+
+/** Goods, and the deposits on packaging. */
+type Part = 'product' | 'packaging';
+
+/** What the lines of a document come to in one of its parts. Old lines of goods have no type. */
+export const partTotal = ({ lines = [] }: SupplierDocument, part: Part): number =>
+  sum(
+    lines.filter(({ type }) => (type || 'product') === part),
+    ({ totalPrice }) => totalPrice,
+  );
 
 export function settlementTotals(documents: readonly SupplierDocument[]): SupplierSettlementTotals {
   const live = documents.filter(({ deletedAt }) => !deletedAt);
   const ofType = (type: string) => live.filter((document) => document.type === type);
   const invoices = ofType('invoice');
   const creditNotes = ofType('creditNote');
-  const linesOf = (list: readonly SupplierDocument[], wanted: LineType) =>
-    sum(
-      list.flatMap(({ lines = [] }) => lines.filter(({ type }) => (type || 'product') === wanted)),
-      ({ totalPrice }) => totalPrice,
-    );
-  const paid = (part: LineType) =>
+  const linesOf = (list: readonly SupplierDocument[], part: Part) => sum(list, (document) => partTotal(document, part));
+  const paid = (part: Part) =>
     sum(
       ofType('payment').filter(({ paymentType }) => paymentType === part),
       ({ amount }) => amount,

@@ -5,7 +5,7 @@ import { Chip } from '../kit/Chip';
 import { roundToCent, toNumber } from '../kit/cents';
 import { COLORS } from '../kit/colors';
 import { formatAriary, formatDateHeure } from '../kit/formats';
-import { tapFeedback } from '../kit/gestures';
+import { onTap } from '../kit/gestures';
 import { CANCEL_TRANSFER } from '../kit/homonyms';
 import { Icon, type IconName } from '../kit/icons';
 import { ListCard } from '../kit/ListCard';
@@ -96,14 +96,7 @@ function OpeningOf({ treasury: { isOpen, openedAt, openedByUserName } }: { treas
 
 /** Transfers that somebody here has to decide on. */
 export const PendingTransfersBanner = ({ count, onOpen }: { count: number; onOpen: () => void }) => (
-  <button
-    type="button"
-    className="card card--row tap"
-    onClick={(e) => {
-      tapFeedback(e, 15);
-      onOpen();
-    }}
-  >
+  <button type="button" className="card card--row tap" onClick={onTap(onOpen, 15)}>
     <span className="tile tile--warning">
       <Icon name="received-transfer" />
     </span>

@@ -2,11 +2,8 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import type { Movement, Receipt, Treasury } from '../../dev-server/areas/cashBook';
 import type { Transfer } from '../../dev-server/areas/transfers';
 import type { Levers } from '../../dev-server/levers';
-import { PRACTICE_SECRET } from '../../dev-server/settings';
-import { startApplication } from '../../tests/support/application';
 import { contradictions } from '../../tests/support/books';
-import { businessOf } from '../../tests/support/business';
-import { createPhone } from '../../tests/support/phone';
+import { startCollector } from '../../tests/support/collector';
 import { MSG_VERIFICATION_IMPOSSIBLE } from '../journal/record';
 
 let office: Awaited<ReturnType<typeof startOffice>>;
@@ -16,21 +13,14 @@ beforeEach(async () => {
 
 /** An administrator's phone, the business that it is signed in to, and each write of a cash box. */
 async function startOffice() {
-  const phone = createPhone();
-  const business = businessOf(phone);
-  const application = await startApplication(phone, async () => ({
+  const load = async () => ({
     ...(await import('./treasuryWrites')),
     ...(await import('./cashEntries')),
     ...(await import('../journal/marker')),
-    ...(await import('../link/account')),
-    ...(await import('../link/relay')),
-  }));
-  application.enregistrerCodeServeur(business.room);
-  await application.pairPhone(PRACTICE_SECRET);
-  await application.login('admin', PRACTICE_SECRET);
-
-  const { openTreasury, closeTreasury, decideTransfer, redirectTransfer, checkDestination } = application;
-  const { recordEntry, CASH_MOVEMENT, TRANSFER, holdEcriture } = application;
+  });
+  const { phone, business, app, answerTo } = await startCollector(load, 'admin');
+  const { openTreasury, closeTreasury, decideTransfer, redirectTransfer, checkDestination } = app();
+  const { recordEntry, CASH_MOVEMENT, TRANSFER, holdEcriture } = app();
   const treasury = (id: string) => ({ ...business.collection<Treasury>('treasuries').get(id)! });
   const transfer = (id: string) => ({ ...business.collection<Transfer>('treasury_transfers').get(id)! });
   const movements = (wanted: Partial<Movement>) => business.collection<Movement>('treasury_movements').count(wanted);
@@ -55,16 +45,7 @@ async function startOffice() {
     transfer,
     checkDestination,
     close: closeTreasury,
-    /** Lets the time pass that an answer takes. */
-    async answerTo<T>(asked: Promise<T>): Promise<T> {
-      let waiting = true;
-      const end = () => {
-        waiting = false;
-      };
-      asked.then(end, end);
-      for (let waited = 0; waiting && waited < 100; waited++) await phone.advance(5_000);
-      return asked;
-    },
+    answerTo,
     /** `press(true)` sends another content. */
     writes: {
       opening: write(

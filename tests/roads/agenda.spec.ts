@@ -1,20 +1,12 @@
 import { expect, type Locator, type Page } from '@playwright/test';
 import type { Slip } from '../../dev-server/areas/slipBook';
-import type { Business } from '../../dev-server/core';
 import { contradictions } from '../support/books';
 import { test } from './practice';
+import { button, moneyOf, sheet, slip, tap } from './slipPage';
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
-const tap = (page: Page, name: string | RegExp) => button(page, name).click();
-const sheet = (page: Page) => page.getByRole('dialog');
 const card = (page: Page, number: string) => page.getByRole('article').filter({ hasText: number });
 const tile = (page: Page, label: string) =>
   page.locator('.kpi').filter({ has: page.getByRole('heading', { name: label }) });
-const slip = (business: Business, id: string) => business.collection<Slip>('settlement_slips').get(id)!;
-const moneyOf = (business: Business, id: string) =>
-  slip(business, id)
-    .documents.filter(({ treasuryId }) => treasuryId)
-    .map(({ amount }) => amount);
 
 /** Lays a finger on a card. */
 async function touch(page: Page, what: Locator) {
@@ -69,6 +61,8 @@ test('a day of collecting: a card is paid with a swipe, another put off, and the
   await swipe(page, card(page, 'BRD0001'), 100);
   await collect(page, /83/, /42/);
   await expect(sheet(page)).toBeHidden();
+  await expect(page.getByText('125 000 Ar encaissé sur BRD0001.')).toBeInViewport();
+  await tap(page, 'OK');
   await expect(tile(page, 'Encaissé')).toContainText(/243 K100 %/);
   await expect(tile(page, 'Reste')).toContainText('0 Ar');
   await expect(button(page, /^Ma caisse/)).toContainText('233 000 Ar');

@@ -1,18 +1,7 @@
-import { expect, type Page } from '@playwright/test';
-import type { Slip } from '../../dev-server/areas/slipBook';
-import type { Business } from '../../dev-server/core';
+import { expect } from '@playwright/test';
 import { contradictions } from '../support/books';
 import { test } from './practice';
-
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
-const tap = (page: Page, name: string | RegExp) => button(page, name).click();
-const choose = async (page: Page, action: string) => {
-  await tap(page, 'Actions');
-  await tap(page, action);
-};
-const sheet = (page: Page) => page.getByRole('dialog');
-const shown = (page: Page, text: string) => expect(page.getByText(text, { exact: true }).first()).toBeVisible();
-const slip = (business: Business, id: string) => business.collection<Slip>('settlement_slips').get(id)!;
+import { button, choose, sheet, shown, slip, tap } from './slipPage';
 
 test.afterEach(({ practice: { business } }) => expect(contradictions(business)).toEqual([]));
 

@@ -14,12 +14,6 @@ async function convert(page: Page, client: string) {
   await expect(sheet(page).getByRole('listitem').first()).toBeVisible();
 }
 
-const stockAt = (business: Business, warehouseId: string, itemId: string) =>
-  business
-    .records('warehouse_stock')
-    .filter((row) => row.warehouseId === warehouseId && row.itemId === itemId)
-    .reduce((sum, { quantity }) => sum + Number(quantity), 0);
-
 const notesOf = (business: Business, orderId: string) =>
   business.records('delivery_notes').filter((note) => note.orderId === orderId);
 
@@ -48,7 +42,7 @@ test('an order is fitted to the stock and to the ceilings, and becomes a deliver
   await expect(page.getByRole('status')).toContainText(/BL\d{6} créé/);
   await expect(card(page, 'Épicerie Voahirana')).toHaveCount(0);
   const [note, ...others] = notesOf(business, 'DO1767000000101');
-  expect([note!.totalAmount, others.length, stockAt(business, '3', 'P1')]).toEqual([49_794, 0, 421]);
+  expect([note!.totalAmount, others.length, business.areas.stock.at('3', 'P1')]).toEqual([49_794, 0, 421]);
   await page.getByRole('tab', { name: /^BL/ }).click();
   await expect(card(page, String(note!.number))).toContainText('49 794 Ar');
 });
@@ -130,7 +124,7 @@ test('a transfer is received once, though its answer was lost and the link was d
   await expect(sheet(page)).toContainText('La réponse s’est perdue en route');
   await tap(page, 'Confirmer');
   await expect(card(page, 'TR000001')).toHaveCount(0);
-  expect(['P1', 'K1', 'P2'].map((item) => stockAt(business, '3', item))).toEqual([560, 45, 123]);
+  expect(['P1', 'K1', 'P2'].map((item) => business.areas.stock.at('3', item))).toEqual([560, 45, 123]);
 });
 
 test('a reception whose answer comes late leaves the sheet of another transfer open', async ({
@@ -146,7 +140,7 @@ test('a reception whose answer comes late leaves the sheet of another transfer o
   await page.getByRole('tab', { name: /^Transferts/ }).click();
   await card(page, 'TR000001').getByRole('button').click();
   await tap(page, 'Confirmer');
-  await expect.poll(() => stockAt(business, '3', 'P1')).toBe(560);
+  await expect.poll(() => business.areas.stock.at('3', 'P1')).toBe(560);
   // Step by step: the relay's pings are answered in between, and the phone keeps its link.
   for (let seconds = 0; seconds < 70; seconds += 10) await page.clock.runFor(10_000);
   await expect(sheet(page)).toContainText('Délai dépassé — réessayez');

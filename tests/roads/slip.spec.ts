@@ -1,25 +1,8 @@
 import { expect, type Page } from '@playwright/test';
 import type { Treasury } from '../../dev-server/areas/cashBook';
-import type { Slip } from '../../dev-server/areas/slipBook';
-import type { Business } from '../../dev-server/core';
 import { contradictions } from '../support/books';
 import { holdAnswers, test } from './practice';
-
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name });
-const tap = (page: Page, name: string | RegExp) => button(page, name).click();
-const choose = async (page: Page, action: string) => {
-  await tap(page, 'Actions');
-  await tap(page, action);
-};
-const sheet = (page: Page) => page.getByRole('dialog');
-const shown = (page: Page, text: string) => expect(page.getByText(text, { exact: true }).first()).toBeVisible();
-
-const slip = (business: Business, id: string) => business.collection<Slip>('settlement_slips').get(id)!;
-/** The money of a slip in the order in which it was recorded; refunds count below 0. */
-const moneyOf = (business: Business, id: string) =>
-  slip(business, id)
-    .documents.filter(({ treasuryId }) => treasuryId)
-    .map(({ amount = 0, isRefund }) => (isRefund ? -amount : amount));
+import { button, choose, moneyOf, sheet, shown, slip, tap } from './slipPage';
 
 // Each payment stands once on its slip, in the payments and in its treasury.
 test.afterEach(({ practice: { business } }) => expect(contradictions(business)).toEqual([]));

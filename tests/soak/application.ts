@@ -88,5 +88,7 @@ function openSheet(name: FormName, first: Entry, tell: Tell) {
 
 /** What a user makes of an alert: where it does not speak of doubt, the entry is not recorded. */
 function newsOf(alert: string): News {
-  return /peut-être|impossible de vérifier|délai dépassé|étapes? sur|en double\.$/i.test(alert) ? 'doubt' : 'absent';
+  const isDoubtful =
+    /peut-être|impossible de vérifier|délai dépassé|étapes? sur|en double\.$|enregistré, mais|pas pu être relu/i;
+  return isDoubtful.test(alert) ? 'doubt' : 'absent';
 }

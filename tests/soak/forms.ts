@@ -34,6 +34,7 @@ import { createCountEntry } from '../../src/stock/countEntry';
 import { CASH_MOVEMENT, type CashEntryKind, recordEntry, TRANSFER } from '../../src/treasury/cashEntries';
 import { closeTreasury, decideTransfer, openTreasury } from '../../src/treasury/treasuryWrites';
 import { advance, payslip } from './payrollForms';
+import { supplierPayment } from './supplierPayment';
 
 /** What a user wants recorded once. Amounts repeat; the number is unique, and the phone never looks at it. */
 export interface Entry {
@@ -96,6 +97,7 @@ export const forms = {
   advance,
   payslip,
   payment,
+  'supplier payment': supplierPayment,
   // The cents of the fund are the number of the entry.
   opening: change(
     () => ({ type: 'ouverture', id: 'T4' }),

@@ -62,6 +62,12 @@ export const KINDS: Record<FormName, Kind> = {
         count(business, 'payments', { reference: String(number), paymentType }),
       ),
   },
+  'supplier payment': {
+    records: (business, { number }) =>
+      ['product', 'packaging'].map((paymentType) =>
+        count(business, 'supplier_documents', { reference: String(number), paymentType }),
+      ),
+  },
   opening: {
     records: (business, { number, amount }) => [
       count(business, 'treasury_movements', {

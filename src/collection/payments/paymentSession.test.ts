@@ -4,10 +4,9 @@ import type { Movement, Treasury } from '../../../dev-server/areas/cashBook';
 import type { Slip } from '../../../dev-server/areas/slipBook';
 import type { Levers } from '../../../dev-server/levers';
 import { PRACTICE_SECRET } from '../../../dev-server/settings';
-import { startApplication } from '../../../tests/support/application';
 import { contradictions } from '../../../tests/support/books';
-import { businessOf, signIn } from '../../../tests/support/business';
-import { createPhone, type TestPhone } from '../../../tests/support/phone';
+import { signIn } from '../../../tests/support/business';
+import { startCollector } from '../../../tests/support/collector';
 import { roundToCent } from '../../kit/cents';
 import type { CompanySettings } from '../../kit/reads/reads';
 import { cashOf, type RoundingPlan } from '../../slips/restesArrondi';
@@ -16,36 +15,16 @@ import { eachPart, type PartSums, type Parts } from '../../slips/slipParts';
 import type { SlipDocument } from '../../slips/slipRecord';
 import { paymentForm } from './paymentForm';
 
-const start = (phone: TestPhone) =>
-  startApplication(phone, async () => ({
+/** The collector's phone, and the business that it is signed in to. */
+async function collector() {
+  const started = await startCollector(async () => ({
     ...(await import('./paymentSession')),
     ...(await import('../confirmDue')),
     ...(await import('../readWholeSlip')),
     ...(await import('../recordedSinceRead')),
     ...(await import('../../link/session')),
-    ...(await import('../../link/account')),
-    ...(await import('../../link/relay')),
   }));
-
-/** The collector's phone, and the business that it is signed in to. */
-async function collector() {
-  const phone = createPhone();
-  const business = businessOf(phone);
-  let application = await start(phone);
-  application.enregistrerCodeServeur(business.room);
-  await application.pairPhone(PRACTICE_SECRET);
-  await application.login('recouvre', PRACTICE_SECRET);
-
-  /** Lets the time pass that an answer takes. */
-  const answerTo = async <T>(asked: Promise<T>): Promise<T> => {
-    let waiting = true;
-    const end = () => {
-      waiting = false;
-    };
-    asked.then(end, end);
-    for (let waited = 0; waiting && waited < 100; waited++) await phone.advance(5_000);
-    return asked;
-  };
+  const { phone, business, app, answerTo } = started;
   const slip = (id: string) => business.collection<Slip>('settlement_slips').get(id)!;
 
   return {
@@ -54,7 +33,7 @@ async function collector() {
     slip,
     answerTo,
     open(slipId: string, isRefund = false) {
-      const session = application.openPayment(slip(slipId), isRefund ? 'remboursement' : 'paiement', () => {});
+      const session = app().openPayment(slip(slipId), isRefund ? 'remboursement' : 'paiement', () => {});
       const close = session.start();
       return { ...session, leave: close, check: () => answerTo(session.verifierEnvoiPaiementPrecedent()) };
     },
@@ -63,30 +42,29 @@ async function collector() {
       let shown = { product: 83_000, packaging: 42_000 };
       let latest: Promise<typeof shown>;
       const read = () => {
-        latest = application.readWholeSlip('S01').then(({ slip: { nuBalance = 0, embBalance = 0 } = {} }) => {
-          shown = { product: nuBalance, packaging: embBalance };
-          return shown;
-        });
+        latest = app()
+          .readWholeSlip('S01')
+          .then(({ slip: { nuBalance = 0, embBalance = 0 } = {} }) => {
+            shown = { product: nuBalance, packaging: embBalance };
+            return shown;
+          });
         latest.catch(() => {});
       };
       read();
-      const session = application.openPayment(slip('S01'), 'paiement', () => {
-        application.noteRecorded('S01');
+      const session = app().openPayment(slip('S01'), 'paiement', () => {
+        app().noteRecorded('S01');
         read();
       });
       session.start();
       return {
         press(order: Parameters<typeof session.pay>[0]) {
           const seen = shown;
-          return answerTo(session.pay(order, () => application.confirmDue('S01', seen, () => latest)));
+          return answerTo(session.pay(order, () => app().confirmDue('S01', seen, () => latest)));
         },
       };
     },
-    signInAs: (username: string) => answerTo(application.login(username, PRACTICE_SECRET)),
-    async restart() {
-      application.kill();
-      application = await start(phone);
-    },
+    signInAs: (username: string) => answerTo(app().login(username, PRACTICE_SECRET)),
+    restart: started.restart,
   };
 }
 

@@ -12,6 +12,7 @@ import { roundTo } from '../../kit/formats';
 import { createScreenState } from '../../kit/screenState';
 import { type PartSums, sumOf } from '../../slips/slipParts';
 import type { SettlementSlip } from '../../slips/slipRecord';
+import { MSG_NOT_SENT } from '../confirmDue';
 import {
   allInWords,
   libelleEtapesRestantes,
@@ -36,8 +37,6 @@ export interface PaymentState {
   /** Counts the entries: another number means that the amounts typed are dealt with. */
   entry: number;
 }
-
-const MSG_NOT_SENT = 'Ce paiement n’a pas été envoyé : rien n’est enregistré.';
 
 /** `onSuccess`: the server computer holds so much more than the page knows, which has to read the slip again. */
 export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: (recorded: number) => void) {

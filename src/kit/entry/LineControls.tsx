@@ -1,6 +1,6 @@
 import { IconButton } from '../Button';
 import { formatNombre } from '../formats';
-import { tapFeedback } from '../gestures';
+import { onTap } from '../gestures';
 import { Icon } from '../icons';
 import { Name, Num } from '../Num';
 import './entry.css';
@@ -30,10 +30,7 @@ export const LineControls = ({
         type="button"
         className="line-controls__package tap"
         aria-label="Changer le colis"
-        onClick={(e) => {
-          tapFeedback(e, 6);
-          onEditPackage();
-        }}
+        onClick={onTap(onEditPackage, 6)}
       >
         <span className="clamp-2">{packageLabel ? <Name>{packageLabel}</Name> : 'Unité'}</span>
         <Icon name="unfold" size={16} />
@@ -45,10 +42,7 @@ export const LineControls = ({
         type="button"
         className="line-controls__quantity tap"
         aria-label="Modifier la quantité"
-        onClick={(e) => {
-          tapFeedback(e, 6);
-          onEditQuantity();
-        }}
+        onClick={onTap(onEditQuantity, 6)}
       >
         <Num>{formatNombre(quantity)}</Num>
       </button>

@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from 'react';
-import { tapFeedback } from '../gestures';
+import { onTap } from '../gestures';
 import { Icon, type IconName } from '../icons';
 
 interface ChoiceOption<Value> {
@@ -47,10 +47,7 @@ export function ChoiceField<Value extends string>({
             aria-pressed={option.value === value}
             className={`choice tap${option.isWide ? ' choice--wide' : ''}${option.value === value ? ' is-selected' : ''}`}
             disabled={disabled || option.disabled}
-            onClick={(e) => {
-              tapFeedback(e, 6);
-              onChange(option.value);
-            }}
+            onClick={onTap(() => onChange(option.value), 6)}
           >
             {option.icon && <Icon name={option.icon} />}
             <span>{option.label}</span>

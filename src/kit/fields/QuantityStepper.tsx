@@ -1,7 +1,7 @@
 import { type ReactNode, useId, useRef } from 'react';
 import { SmallButton } from '../Button';
 import { formatNombre } from '../formats';
-import { tapFeedback } from '../gestures';
+import { onTap } from '../gestures';
 import { Icon } from '../icons';
 import { useFocusOnOpen } from '../sheets/BottomSheet';
 import { DecimalInput } from './DecimalInput';
@@ -152,16 +152,7 @@ interface StepProps {
 }
 
 const Step = ({ name, disabled, vibrationMs = 4, onClick, children }: StepProps) => (
-  <button
-    type="button"
-    className="tap"
-    aria-label={name}
-    disabled={disabled}
-    onClick={(e) => {
-      tapFeedback(e, vibrationMs);
-      onClick();
-    }}
-  >
+  <button type="button" className="tap" aria-label={name} disabled={disabled} onClick={onTap(onClick, vibrationMs)}>
     {children}
   </button>
 );

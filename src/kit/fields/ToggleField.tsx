@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { tapFeedback } from '../gestures';
+import { onTap } from '../gestures';
 import { Icon, type IconName } from '../icons';
 
 export interface ToggleFieldProps {
@@ -22,10 +22,7 @@ export function ToggleField({ icon, label, text, value, onChange, disabled }: To
       aria-checked={value}
       className={value ? 'action tap is-checked' : 'action tap'}
       disabled={disabled}
-      onClick={(e) => {
-        tapFeedback(e, 8);
-        onChange(!value);
-      }}
+      onClick={onTap(() => onChange(!value), 8)}
     >
       <span className="check">
         <Icon name="tick" size={16} />

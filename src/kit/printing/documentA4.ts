@@ -32,6 +32,24 @@ export function documentHeader(
   )}</div><div class="head-right">${right}</div></header>`;
 }
 
+export type DocumentCell = Html | string | number;
+
+/**
+ * From the column `numbersFrom` on, counted from 0, stand numbers. A row that has other columns, or a look of its own, comes
+ * as html`<tr>…</tr>`.
+ */
+export function documentTable(
+  heads: readonly string[],
+  numbersFrom: number,
+  rows: readonly (Html | readonly DocumentCell[])[],
+): Html {
+  const place = (column: number) => column >= numbersFrom && rawHtml(' class="num"');
+  return html`<table><thead><tr>${heads.map((head, column) => html`<th${place(column)}>${head}</th>`)}</tr></thead><tbody>${rows.map(
+    (row) =>
+      row instanceof Html ? row : html`<tr>${row.map((cell, column) => html`<td${place(column)}>${cell}</td>`)}</tr>`,
+  )}</tbody></table>`;
+}
+
 function documentStyles(page: DocumentPage['page'], margins: string): string {
   const grand = page !== 'A5 portrait';
   const [base, small, title, company] = grand ? ['9pt', '8pt', '14pt', '13pt'] : ['7.5pt', '7pt', '11pt', '10pt'];

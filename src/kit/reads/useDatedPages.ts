@@ -88,7 +88,10 @@ export function useDatedPages<T extends DatedRow>(options: DatedPagesOptions<T>)
 
   const { rows, wasRead, isEnd, reading, failure } = state;
   return {
-    ...{ rows, wasRead, isEnd, failure },
+    rows,
+    wasRead,
+    isEnd,
+    failure,
     reading: isDue ? 'first' : reading,
     readFirst: useCallback(() => read('first'), [read]),
     readNext: useCallback(() => read('next'), [read]),

@@ -2,7 +2,7 @@ import { memo, type ReactNode, useCallback, useEffect, useId, useMemo, useRef, u
 import { platform, type Stop } from '../../link/platform';
 import type { Tone } from '../colors';
 import { SearchField } from '../fields/SearchField';
-import { tapFeedback } from '../gestures';
+import { onTap } from '../gestures';
 import { Icon, type IconName } from '../icons';
 import { LongList } from '../LongList';
 import { Name } from '../Num';
@@ -116,10 +116,7 @@ export const OptionRow = memo(function OptionRow({
       aria-selected={chosen}
       className={chosen ? 'action picker__row tap is-selected' : 'action picker__row tap'}
       disabled={disabled}
-      onClick={(e) => {
-        tapFeedback(e, 8);
-        onChoose(value);
-      }}
+      onClick={onTap(() => onChoose(value), 8)}
     >
       {icon && (
         <span className={ton ? `tile tile--${ton}` : 'tile'}>
@@ -186,10 +183,7 @@ export function PickerField({
         disabled={disabled}
         aria-haspopup="dialog"
         aria-labelledby={`${labelId} ${valueId}`}
-        onClick={(e) => {
-          tapFeedback(e, 6);
-          onClick();
-        }}
+        onClick={onTap(onClick, 6)}
       >
         {leadingIcon && <Icon name={leadingIcon} />}
         <span id={valueId} className={displayValue ? 'field__value clamp-2' : 'field__value is-empty'}>

@@ -1,0 +1,247 @@
+/* What changes a supplier's settlement, against a whole business and over a link that loses what it likes. */
+import { describe, expect, test } from 'vitest';
+import type { Treasury } from '../../dev-server/areas/cashBook';
+import type { Levers } from '../../dev-server/levers';
+import { PRACTICE_SECRET } from '../../dev-server/settings';
+import { startApplication } from '../../tests/support/application';
+import { businessOf } from '../../tests/support/business';
+import { createPhone } from '../../tests/support/phone';
+import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
+import type { PartSums } from '../slips/slipParts';
+
+async function buyer() {
+  const phone = createPhone();
+  const business = businessOf(phone);
+  const { levers } = business;
+  const application = await startApplication(phone, async () => ({
+    ...(await import('./creditNoteMove')),
+    ...(await import('./documentActions')),
+    ...(await import('./paymentSession')),
+    ...(await import('../journal/marker')),
+    ...(await import('../link/account')),
+    ...(await import('../link/relay')),
+  }));
+  application.enregistrerCodeServeur(business.room);
+  await application.pairPhone(PRACTICE_SECRET);
+  await application.login('pdv', PRACTICE_SECRET);
+
+  /** Lets the time pass that the answer takes. Gives the sentence of a failure. */
+  async function wait<T>(under: Promise<T>): Promise<T | string> {
+    let waiting = true;
+    const ended = under
+      .catch((error: Error) => error.message)
+      .finally(() => {
+        waiting = false;
+      });
+    for (let waited = 0; waiting && waited < 100; waited++) await phone.advance(2_000);
+    return ended;
+  }
+  return {
+    application,
+    levers,
+    wait,
+    documents: business.collection<SupplierDocument>('supplier_documents'),
+    settlement: (id: string) => business.collection<SupplierSettlement>('supplier_settlements').get(id)!,
+    bank: () => business.collection<Treasury>('treasuries').get('T5')!,
+    stockOf: (item: string) =>
+      business.collection<{ id: string; quantity: number }>('warehouse_stock').get(item)?.quantity,
+  };
+}
+
+/** The next such request is recorded, and then this happens. */
+const afterNext = (levers: Levers, path: string, happen: () => void) =>
+  levers.changeNextAnswer(
+    () => {
+      happen();
+      return {};
+    },
+    { path },
+  );
+
+/** It is recorded, its answer lost, and nobody can ask about it. */
+function loseSight(levers: Levers, path: string, questions = 2) {
+  levers.loseNextAnswer({ path });
+  afterNext(levers, path, () => levers.refuseNext({ path: '/supplier_documents/', status: 503, times: questions }));
+}
+
+describe('a payment of both parts', () => {
+  const ADD = 'supplier-add-payment';
+  const both = { product: 30_000, packaging: 20_000 };
+
+  async function payer() {
+    const { application, bank, documents, settlement, levers, wait } = await buyer();
+    return {
+      levers,
+      documents,
+      paid: () =>
+        documents
+          .query({ where: { settlementId: 'BF02', treasuryId: 'T5' } })
+          .map(({ id, number, amount }) => [id.slice(-1), number?.replace(/\d{6}/, '…'), amount]),
+      open() {
+        const session = application.openSupplierPayment(settlement('BF02'));
+        const close = session.start();
+        const done: string[] = [];
+        return {
+          ...session,
+          close,
+          done,
+          /** Gives what the sheet says; `true` when all is paid. */
+          async pay(amounts: PartSums) {
+            const entry = { amounts, treasury: bank(), method: 'check', reference: '', date: '2027-01-04' } as const;
+            return (await wait(session.pay(entry, (part) => done.push(part)))) || session.state().message?.text;
+          },
+        };
+      },
+    };
+  }
+
+  test('leaves as two payments, numbered one after the other', async () => {
+    const { open, paid } = await payer();
+    expect(await open().pay(both)).toBe(true);
+    expect(paid()).toEqual([
+      ['N', 'PAY…', 30_000],
+      ['E', 'PAY…-1', 20_000],
+    ]);
+  });
+
+  test('of which the second is refused goes on with that one alone; the next payment is another', async () => {
+    const { open, levers, paid } = await payer();
+    const sheet = open();
+    afterNext(levers, ADD, () => levers.refuseNext({ path: ADD, error: 'Solde de caisse insuffisant.' }));
+    expect(await sheet.pay(both)).toBe(
+      'Paiement NU enregistré, mais le paiement Emballage a échoué : Solde de caisse insuffisant.. Vérifiez le solde avant de ré-essayer (seule la cible échouée sera repayée).',
+    );
+    expect(sheet.done).toEqual(['product']);
+    sheet.close();
+    const next = open();
+    expect(next.state()).toEqual({ precedent: null });
+    expect(await next.pay({ product: 30_000 })).toBe(true);
+    expect(paid().map(([part]) => part)).toEqual(['N', 'N']);
+  });
+
+  test('whose answer is lost is told as it was recorded, whatever is typed since', async () => {
+    const { open, levers, paid } = await payer();
+    const sheet = open();
+    loseSight(levers, ADD);
+    expect(await sheet.pay(both)).toMatch(/^La réponse s’est perdue en route : le paiement a peut-être été enregistré/);
+    expect(await sheet.pay({ product: 31_000, packaging: 20_000 })).toMatch(
+      /^Un autre paiement \(NU de 30\s000\sAr\) était déjà enregistré .* \(paiement NU\) est DIFFÉRENT .* Le paiement Emballage de cette même saisie n’a pas été envoyé non plus\./,
+    );
+    expect(paid()).toEqual([['N', 'PAY…', 30_000]]);
+  });
+
+  test('whose first part arrived unseen is finished by the next press', async () => {
+    const { open, levers, paid } = await payer();
+    const sheet = open();
+    loseSight(levers, ADD);
+    await sheet.pay(both);
+    expect(await sheet.pay(both)).toMatch(/^Paiement Emballage enregistré maintenant. Paiement NU déjà enregistré/);
+    expect(paid()).toHaveLength(2);
+  });
+
+  test('is found when the sheet opens again, also where the office has deleted it', async () => {
+    const { open, levers, documents, paid } = await payer();
+    for (const [isDeleted, news] of [
+      [false, /^Le paiement NU de 30\s000\sAr envoyé plus tôt était déjà .* Emballage de ce même envoi n’est PAS/],
+      [true, /^Le paiement NU de 30\s000\sAr envoyé plus tôt a été supprimé au bureau/],
+    ] as const) {
+      const sheet = open();
+      loseSight(levers, ADD);
+      await sheet.pay(both);
+      sheet.close();
+      const last = documents.query({ where: { treasuryId: 'T5' } }).at(-1)!;
+      if (isDeleted) documents.update(last.id, { deletedAt: '2027-01-04T09:00:00.000Z' });
+      const next = open();
+      await next.check();
+      expect(next.state().message).toEqual({ text: expect.stringMatching(news), attention: isDeleted });
+      next.close();
+    }
+    expect(paid()).toHaveLength(1);
+  });
+});
+
+describe('an invoice is cancelled once, and its goods leave the stock once', () => {
+  const CANCEL = 'supplier-cancel-invoice';
+
+  async function canceller() {
+    const { application, documents, settlement, levers, wait, stockOf } = await buyer();
+    const stamps = new Map();
+    const start = stockOf('3-P3')!;
+    return {
+      levers,
+      documents,
+      cancellations: () => documents.query({ where: { cancelledInvoiceId: 'FA-901' } }),
+      left: () => start - stockOf('3-P3')!,
+      /** `known`: from the page on which it was begun. */
+      cancel: (known = stamps) =>
+        wait(application.cancelInvoice(settlement('BF09'), { ...documents.get('FA-901')!, warehouseId: '3' }, known)),
+    };
+  }
+
+  test('also from a page that does not know it yet', async () => {
+    const { cancel, cancellations, left } = await canceller();
+    expect(await cancel()).toBeUndefined();
+    expect(await cancel(new Map())).toEqual({ title: 'Annulation déjà enregistrée' });
+    expect([cancellations().length, left()]).toEqual([1, 10]);
+  });
+
+  test('when its answer is lost, and when nobody can ask about it', async () => {
+    const { cancel, cancellations, left, levers } = await canceller();
+    levers.refuseNext({ path: '/supplier_documents/query', status: 503 });
+    expect(await cancel()).toMatchObject({ title: 'Relecture impossible' });
+    levers.refuseNext({ path: CANCEL, error: 'Stock insuffisant.' });
+    expect(await cancel()).toBe('Stock insuffisant.');
+    expect(cancellations()).toEqual([]);
+
+    levers.loseNextAnswer({ path: CANCEL });
+    afterNext(levers, CANCEL, () => levers.refuseNext({ path: '/supplier_documents/query', status: 503 }));
+    expect(await cancel()).toMatch(/peut-être/);
+    expect(await cancel()).toMatchObject({ message: expect.stringContaining('Rien n') });
+    expect([cancellations().length, left()]).toEqual([1, 10]);
+  });
+
+  test('and again after the office has taken the first cancellation back', async () => {
+    const { cancel, cancellations, documents, levers } = await canceller();
+    levers.loseNextAnswer({ path: CANCEL });
+    afterNext(levers, CANCEL, () => levers.refuseNext({ path: '/supplier_documents/query', status: 503 }));
+    await cancel();
+    documents.update(cancellations()[0]!.id, { deletedAt: '2027-01-04T09:00:00.000Z' });
+    expect(await cancel()).toMatch(/déjà enregistrée/);
+    expect(await cancel()).toBeUndefined();
+    expect(cancellations().filter(({ deletedAt }) => !deletedAt)).toHaveLength(1);
+  });
+});
+
+test('what is deleted gives its stock and money back once', async () => {
+  const { application, documents, settlement, levers, wait, bank, stockOf } = await buyer();
+  const { deleteCreditNote, deletePayment } = application;
+  const [creditNote] = documents.query({ where: { settlementId: 'BF09', type: 'creditNote' } });
+  const payment = { ...documents.get('SRIST108000')!, id: 'SPAY1N', amount: 5_000, treasuryId: 'T5' };
+  documents.insert(payment);
+  const [money, stock] = [bank().balance, stockOf('3-P3')!];
+  const removals = {
+    'supplier-delete-credit-note': () => deleteCreditNote(settlement('BF09'), { ...creditNote!, warehouseId: '3' }),
+    'supplier-delete-payment': () => deletePayment(settlement('BF01'), payment, ' Doublon '),
+  };
+  for (const [path, remove] of Object.entries(removals)) {
+    levers.loseNextAnswer({ path });
+    expect(await wait(remove())).toMatch(/peut-être/);
+    expect(await wait(remove())).toMatchObject({ title: 'Document introuvable' });
+    levers.refuseNext({ path: '/supplier_documents/', status: 503 });
+    expect(await wait(remove())).toMatchObject({ title: 'Relecture impossible' });
+  }
+  expect([bank().balance - money, stockOf('3-P3')! - stock]).toEqual([5_000, 10]);
+});
+
+test('a credit note lies where its user was told, though the answer for another settlement was lost', async () => {
+  const { application, documents, settlement, levers, wait } = await buyer();
+  const [creditNote] = documents.query({ where: { settlementId: 'BF09', type: 'creditNote' } });
+  const { id } = creditNote!;
+  application.holdEcriture({ type: application.CREDIT_NOTE_MOVE, id });
+  const move = (target: string) =>
+    wait(application.moveCreditNote(settlement('BF09'), creditNote!, settlement(target)));
+  loseSight(levers, 'supplier-move-credit-note', 1);
+  expect(await move('BF02')).toBe(application.MSG_MOVE_IN_DOUBT);
+  expect(await move('BF03')).toBe('Ce document n’est plus dans ce bordereau.');
+  expect(documents.get(id)!.settlementId).toBe('BF02');
+});

@@ -1,0 +1,117 @@
+import './install';
+
+import { holdEcriture, sameJson } from '../../src/journal/marker';
+import { createGuard } from '../../src/journal/useGuardedSend';
+import { login } from '../../src/link/account';
+import { INVOICING, invoiceOrder } from '../../src/purchasing/invoiceOrder';
+import { MERGE, mergeKey, mergeSettlements } from '../../src/purchasing/mergeSettlements';
+import type { PurchaseOrder } from '../../src/purchasing/purchaseOrder';
+import { RECEPTION, readForReception, receiveOrder } from '../../src/purchasing/receiveOrder';
+import type { SupplierSettlement } from '../../src/purchasing/supplierRecord';
+import { startPhone } from '../../src/startPhone';
+
+// The running application, as far as a buyer uses it. Each start evaluates this file anew.
+startPhone();
+
+export const signIn = login;
+
+/** A sheet whose button makes one write of the journal. */
+function openSheet(type: string, id: string, hearAlert: (text: string) => void = () => {}) {
+  let isOpen = true;
+  const guard = createGuard(() => end());
+  const stops = [guard.open(), holdEcriture({ type, id })];
+  const end = () => {
+    isOpen = false;
+    for (const stop of stops.splice(0)) stop();
+  };
+  let latestChoice: unknown;
+  guard.subscribe(() => {
+    const { alert } = guard.state();
+    if (isOpen && alert) hearAlert(alert);
+  });
+  return {
+    /** Whether it is the open sheet of this record. */
+    isFor: (recordId: string) => isOpen && recordId === id,
+    isOpen: () => isOpen,
+    isBusy: () => guard.state().busy,
+    close: () => void guard.close(),
+    /** `write` gives false when it has changed nothing. Another choice, pressed since, waits for an outcome of its own. */
+    press<T>(
+      choice: unknown,
+      write: (press: Parameters<Parameters<typeof guard.send>[0]>[0]) => Promise<T | false>,
+      onSuccess: (answer: T) => void,
+      timeoutMs?: null,
+    ) {
+      guard.send(
+        async (press) => {
+          latestChoice = choice;
+          const answer = await write(press);
+          if (answer === false || !sameJson(choice, latestChoice)) return;
+          onSuccess(answer);
+          press.close();
+        },
+        { timeoutMs },
+      );
+    },
+  };
+}
+
+/** `warehouseId`: where the phone says that the goods lie; none when it only says that the order was received before. */
+export type HearReceived = (warehouseId?: string) => void;
+
+/** The sheet that receives an order. */
+export function openReception({ id }: PurchaseOrder, hear: HearReceived) {
+  const sheet = openSheet(RECEPTION, id);
+  let order: PurchaseOrder | undefined;
+  let isUnreadable = false;
+  let latestRead = 0;
+  const read = async () => {
+    const own = ++latestRead;
+    order = undefined;
+    isUnreadable = false;
+    const stored = await readForReception(id).catch(() => undefined);
+    if (own !== latestRead || !sheet.isOpen()) return undefined;
+    isUnreadable = stored === undefined;
+    if (stored?.status === 'received') hear();
+    else order = stored ?? undefined;
+    return order;
+  };
+  void read();
+  return {
+    ...sheet,
+    press(warehouseId: string): void {
+      if (isUnreadable) void read();
+      if (!order || sheet.isBusy()) return;
+      const reception = { order, warehouseId, read };
+      sheet.press(
+        warehouseId,
+        (press) => receiveOrder(press, reception),
+        ({ dejaRecu }) => hear(dejaRecu ? undefined : warehouseId),
+      );
+    },
+  };
+}
+
+/** The sheet of an order that was received. `hear` without an id: its invoice stands in a settlement already. */
+export function openInvoicing(order: PurchaseOrder, hear: (settlementId?: string) => void) {
+  const sheet = openSheet(INVOICING, order.id, (alert) => {
+    if (/figure déjà dans le bordereau/.test(alert)) hear();
+  });
+  return {
+    ...sheet,
+    press: () =>
+      sheet.press(
+        order.id,
+        () => invoiceOrder(order),
+        ({ settlement }) => hear(settlement.id),
+        null,
+      ),
+  };
+}
+
+/** The sheet that makes one settlement of several. */
+export function openMerge(settlements: readonly SupplierSettlement[], hear: (settlementId: string) => void) {
+  const key = mergeKey(settlements);
+  const sheet = openSheet(MERGE, key);
+  return { ...sheet, press: () => sheet.press(key, () => mergeSettlements(settlements), hear) };
+}
