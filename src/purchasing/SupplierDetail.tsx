@@ -169,6 +169,7 @@ function SupplierPage({ id }: { id: string }) {
         sheet={sheet}
         onSheet={setSheet}
         supplier={supplier}
+        orders={orders.rows}
         tab={tab}
         filter={filter}
         onFilter={changeFilter}

@@ -27,6 +27,8 @@ interface SupplierSheetsProps {
   sheet: OpenSheet | undefined;
   onSheet: (sheet: OpenSheet | undefined) => void;
   supplier: Supplier;
+  /** As they were last read: an open one may have been received since. */
+  orders: readonly PurchaseOrder[];
   tab: SupplierTab;
   filter: SupplierFilter;
   onFilter: (changes: Partial<SupplierFilter>) => void;
@@ -46,6 +48,7 @@ export function SupplierSheets({
   sheet,
   onSheet,
   supplier,
+  orders,
   commands,
   onRefresh,
   onSettlement,
@@ -79,21 +82,23 @@ export function SupplierSheets({
       return <SupplierFormSheet open supplier={supplier} onSaved={onRefresh} onClose={close} onDoubt={onRefresh} />;
     case 'document':
       return <SupplierDocumentDetailsSheet open doc={sheet.document} onClose={close} />;
-    case 'order':
+    case 'order': {
+      const order = orders.find(({ id }) => id === sheet.order.id) ?? sheet.order;
       return (
         <OrderSheet
-          order={sheet.order}
+          order={order}
           confirm={commands.confirm}
-          onEdit={() => onSheet({ name: 'orderForm', order: sheet.order })}
+          onEdit={() => onSheet({ name: 'orderForm', order })}
           onDelete={() => {
             close();
-            onDeleteOrder(sheet.order);
+            onDeleteOrder(order);
           }}
           onSettlement={onSettlement}
           onRefresh={onRefresh}
           onClose={close}
         />
       );
+    }
     case 'orderForm':
       return (
         <PurchaseOrderFormSheet
@@ -125,6 +130,7 @@ export function SupplierSheets({
             close();
             if (mergedId) onSettlement(mergedId);
           }}
+          onDoubt={onRefresh}
         />
       );
     default:

@@ -17,6 +17,7 @@ import { measureProducts } from './products';
 import { measurePurchases } from './purchases';
 import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
+import { measureSettlements } from './settlements';
 import { measureSlips } from './slips';
 import { measureStart } from './start';
 import { measureStock } from './stock';
@@ -38,6 +39,7 @@ const MEASUREMENTS = {
   deliveries: measureDeliveries,
   stock: measureStock,
   suppliers: measureSuppliers,
+  settlements: measureSettlements,
 };
 
 const wanted = process.argv.slice(2);
