@@ -158,8 +158,7 @@ const Section = ({ title, children }: { title: string; children: ReactNode }) =>
 /** For which warehouses the user may order. */
 function useDestinations() {
   const { warehouseId: activeId, allWarehouses, allowedWarehouseIds: allowedIds } = useWarehouse();
-  const known = allWarehouses.length > 0 ? allWarehouses : undefined;
-  const list = useRead({ of: 'warehouses', known, read: readWarehouses });
+  const list = useRead({ of: 'warehouses', read: readWarehouses });
   const { data: all = allWarehouses, error, cause, refresh } = list;
   const plan = planDestinationWarehouses({ warehouses: all, allowedIds, currentId: null, activeId });
   const notes = (
@@ -210,9 +209,9 @@ function Proposal({ session, state, warehouse }: ProposalProps) {
                   key={line.productId}
                   line={line}
                   isRecalculating={recalculating.includes(line.productId)}
-                  onUpdateQty={(quantity) => session.setQuantity(line.productId, quantity)}
-                  onRemove={() => session.remove(line.productId)}
-                  onRecalc={() => void session.recalculate(line.productId)}
+                  onUpdateQty={session.setQuantity}
+                  onRemove={session.remove}
+                  onRecalc={session.recalculate}
                 />
               )}
             </LongList>

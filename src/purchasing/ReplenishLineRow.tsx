@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { IconButton, SmallButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
 import { QuantityStepper } from '../kit/fields/QuantityStepper';
@@ -8,14 +9,20 @@ import { type ReplenishLine, replenishLineAmount } from './replenishment';
 interface ReplenishLineRowProps {
   line: ReplenishLine;
   isRecalculating: boolean;
-  onUpdateQty: (quantity: number) => void;
-  onRemove: () => void;
-  onRecalc: () => void;
+  onUpdateQty: (productId: string, quantity: number) => void;
+  onRemove: (productId: string) => void;
+  onRecalc: (productId: string) => void;
 }
 
 /** An article that runs short: why, and how much of it is ordered. */
-export function ReplenishLineRow({ line, isRecalculating, onUpdateQty, onRemove, onRecalc }: ReplenishLineRowProps) {
-  const { product, quantity, suggestedQty, unitsPerPackage, minPurchaseQty } = line;
+export const ReplenishLineRow = memo(function ReplenishLineRow({
+  line,
+  isRecalculating,
+  onUpdateQty,
+  onRemove,
+  onRecalc,
+}: ReplenishLineRowProps) {
+  const { productId, product, quantity, suggestedQty, unitsPerPackage, minPurchaseQty } = line;
   return (
     <li className="entry-line">
       <div className="entry-line__top">
@@ -28,15 +35,20 @@ export function ReplenishLineRow({ line, isRecalculating, onUpdateQty, onRemove,
       </div>
       <StockChips {...line} />
       <div className="replenish-line__controls">
-        <IconButton icon="refresh" label="Recalculer cette ligne" busy={isRecalculating} onClick={onRecalc} />
+        <IconButton
+          icon="refresh"
+          label="Recalculer cette ligne"
+          busy={isRecalculating}
+          onClick={() => onRecalc(productId)}
+        />
         <QuantityStepper
           stepLabels={['Diminuer la quantité', 'Augmenter la quantité']}
           value={quantity || ''}
-          onChange={(typed) => onUpdateQty(Number(typed))}
+          onChange={(typed) => onUpdateQty(productId, Number(typed))}
           // What is typed now would be gone with the answer.
           disabled={isRecalculating}
         />
-        <IconButton icon="delete" label="Supprimer" className="is-danger" onClick={onRemove} />
+        <IconButton icon="delete" label="Supprimer" className="is-danger" onClick={() => onRemove(productId)} />
       </div>
       <div className="entry-line__detail">
         {unitsPerPackage > 1 && (
@@ -48,7 +60,7 @@ export function ReplenishLineRow({ line, isRecalculating, onUpdateQty, onRemove,
           <SmallButton
             label="Restaurer la quantité suggérée"
             disabled={isRecalculating}
-            onClick={() => onUpdateQty(suggestedQty)}
+            onClick={() => onUpdateQty(productId, suggestedQty)}
           >
             {`Suggéré: ${formatNombre(suggestedQty)}`}
           </SmallButton>
@@ -57,7 +69,7 @@ export function ReplenishLineRow({ line, isRecalculating, onUpdateQty, onRemove,
       </div>
     </li>
   );
-}
+});
 
 function StockChips(stock: ReplenishLine) {
   const { currentStock, projectedStock, minStock, maxStock, pendingIn, pendingOut } = stock;
