@@ -46,7 +46,11 @@ test('an order comes in once, with what was still missing, and is then invoiced 
   const { settlementId } = (await run('supplier-invoice-orders', invoicing)).body as { settlementId: string };
   expect((await run('supplier-invoice-orders', invoicing)).body).toEqual({ settlementId, dejaFait: true });
   expect(business.collection('supplier_settlements').get(settlementId)).toMatchObject({
-    ...{ number: 'BDR-F000012', status: 'pending', amount: 112_752_160, dueDate: '2027-02-18', orderId: 'PO1' },
+    number: 'BDR-F000012',
+    status: 'pending',
+    amount: 112_752_160,
+    dueDate: '2027-02-18',
+    orderId: 'PO1',
   });
   expect(business.collection('supplier_documents').query({ where: { settlementId } })).toMatchObject([
     { type: 'invoice', number: 'BC261201001', orderId: 'PO1', warehouseId: '4', transportFee: 5_000 },

@@ -33,6 +33,7 @@ export function purchasing(office: Office) {
     /** Another station receives an order. */
     receiveElsewhere(orderId: string, warehouseId = '3') {
       const order = findOrder(orderId);
+      if (order.status === 'received') return;
       const whole = parseList<DocumentLine>(order.lines).map(({ id = '', quantity }) => [id, quantity] as const);
       receive(order, new Map(whole), warehouseId, 'Toky Masoandrobe');
     },

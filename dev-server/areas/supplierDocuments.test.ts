@@ -107,7 +107,9 @@ test.each<[operation: string, body: object, error: string, username?: string]>([
   [
     'cancel-invoice',
     {
-      ...{ settlementId: 'BF03', documentId: 'FA-301', creditNote: cancellation() },
+      settlementId: 'BF03',
+      documentId: 'FA-301',
+      creditNote: cancellation(),
       stockAdjustments: [{ ...leaving[0], delta: -96 }],
     },
     'Stock insuffisant.',

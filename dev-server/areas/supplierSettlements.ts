@@ -34,13 +34,27 @@ export function supplierSettlements(office: Office) {
       const { id: orderId, supplierId, supplierName, currency, number, warehouseId } = order;
       const made = { supplierId, supplierName, date: now, createdAt: now, updatedAt: now };
       const settlement = settlements.insert({
-        ...{ id: `SS-${randomUUID()}`, number: nextNumber(), ...made },
-        ...{ dueDate, orderId, currency, status: 'pending' },
+        id: `SS-${randomUUID()}`,
+        number: nextNumber(),
+        ...made,
+        dueDate,
+        orderId,
+        currency,
+        status: 'pending',
       });
       documents.insert({
-        ...{ id: `INV-${randomUUID()}`, type: 'invoice', number, ...made },
-        ...{ amount: order.total, vatAmount: order.vatAmount, transportFee: order.transportFee, lines: order.lines },
-        ...{ orderId, warehouseId, isUsedInSettlement: 1, settlementId: settlement.id },
+        id: `INV-${randomUUID()}`,
+        type: 'invoice',
+        number,
+        ...made,
+        amount: order.total,
+        vatAmount: order.vatAmount,
+        transportFee: order.transportFee,
+        lines: order.lines,
+        orderId,
+        warehouseId,
+        isUsedInSettlement: 1,
+        settlementId: settlement.id,
       });
       orders.update(orderId, { settlementId: settlement.id, updatedAt: now });
       book.balance(settlement.id);

@@ -67,7 +67,7 @@ const BUTTONS: Record<string, Record<string, [lever: string, ...values: unknown[
     'Server’s clock right': ['areas.presence.setClockGap', 0],
     'Pay a slip at the office': ['areas.slipPayments.payAtOffice', '?Slip', '?product or packaging', '?Amount'],
     'Sell an article': ['areas.stock.sell', '?Article, bottle or crate: P1', '?Units'],
-    'Receive a purchase order': ['areas.purchasing.receiveElsewhere', '?Order: PO5', '?Warehouse: 3'],
+    'Receive a purchase order': ['areas.purchasing.receiveElsewhere', '?Order: PO5'],
     'Receive an article': ['areas.stock.receive', '?Article, bottle or crate: P1', '?Units'],
     'Count an article': ['areas.counts.countElsewhere', '?Sheet: FI41', '?Article: P1', '?Units'],
     'Forget the stock noted for open counts': ['areas.counts.forgetTokens'],

@@ -61,8 +61,13 @@ export const manyPackages = (): SupplierPackaging[] =>
   links.map(({ id, n }) => {
     const units = 6 * (1 + (n % 4));
     return {
-      ...{ id: `SPL${n}`, productSupplierId: id, label: `Carton ${units}`, unitsPerPackage: units },
-      ...{ purchasePrice: units * (290 + 10 * n), purchaseCrateId: 'K2', isDefault: true },
+      id: `SPL${n}`,
+      productSupplierId: id,
+      label: `Carton ${units}`,
+      unitsPerPackage: units,
+      purchasePrice: units * (290 + 10 * n),
+      purchaseCrateId: 'K2',
+      isDefault: true,
     };
   });
 

@@ -63,7 +63,11 @@ export function manjavoloSettlements(
     return { ...invoiceOf(orders.find(({ id }) => id === orderId)!), number, date };
   };
   const of = (id: string, daysAgo: number, fields: object = {}) => ({
-    ...{ id, number: id, supplierId: 'SUP5', date: day(daysAgo, 8), dueDate: dayKey(daysAgo - 30) },
+    id,
+    number: id,
+    supplierId: 'SUP5',
+    date: day(daysAgo, 8),
+    dueDate: dayKey(daysAgo - 30),
     ...fields,
   });
   const merged = (mergedIntoId: string, orderId?: string) => ({ status: 'merged', mergedIntoId, orderId });
@@ -84,7 +88,10 @@ export function manjavoloSettlements(
       creditNote('packaging', deposits({ K1: 20, B1: 100 }), { date: day(22), number: 'AV106000', warehouseId: '3' }),
       // The transport is not among its lines, and leaves with the invoice all the same.
       creditNote('cancellation', second, {
-        ...{ date: day(20), number: 'AN107000', cancelledInvoiceId: 'FA-102', amount: 361_800 },
+        date: day(20),
+        number: 'AN107000',
+        cancelledInvoiceId: 'FA-102',
+        amount: 361_800,
       }),
       payment('product', 6_000, { date: day(18), id: 'SRIST108000', number: 'RIST-1', treasuryId: null, method: null }),
     ]),

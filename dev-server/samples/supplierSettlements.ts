@@ -34,7 +34,12 @@ export function sampleSettlements(
     settlement({ id: 'SS1767000000002', ...brewery, date: day(14), dueDate: day(-16) }, [invoice(60_000)]),
     settlement(
       {
-        ...{ id: 'SS3', number: 'BDR-F000003', ...brewery, date: day(12, 16), dueDate: dayKey(-33), orderId: 'PO9' },
+        id: 'SS3',
+        number: 'BDR-F000003',
+        ...brewery,
+        date: day(12, 16),
+        dueDate: dayKey(-33),
+        orderId: 'PO9',
         currency: 'EUR',
       },
       [invoiceOf(orderOf('PO9'))],
@@ -50,8 +55,13 @@ export function sampleSettlements(
     ]),
     settlement(
       {
-        ...{ id: 'SS6', number: 'BDR-F000006', ...brewery, date: day(30), dueDate: dayKey(-15) },
-        ...{ status: 'cancelled', orderId: 'PO8' },
+        id: 'SS6',
+        number: 'BDR-F000006',
+        ...brewery,
+        date: day(30),
+        dueDate: dayKey(-15),
+        status: 'cancelled',
+        orderId: 'PO8',
       },
       [invoiceOf(orderOf('PO8'))],
     ),
@@ -59,7 +69,11 @@ export function sampleSettlements(
     settlement({ id: 'SS8', number: 'BDR-F000008', ...merged, date: day(25), dueDate: dayKey(-20) }, []),
     settlement(
       {
-        ...{ id: 'SS9', number: 'BDR-FM000009', ...brewery, date: day(24), dueDate: dayKey(-19) },
+        id: 'SS9',
+        number: 'BDR-FM000009',
+        ...brewery,
+        date: day(24),
+        dueDate: dayKey(-19),
         orderId: '__merged__',
         mergedFrom: '["SS7","SS8"]',
         originalDocuments: JSON.stringify([
@@ -76,14 +90,23 @@ export function sampleSettlements(
     ),
     settlement(
       {
-        ...{ id: 'SS10', number: 'REPRISE-2025', ...brewery, date: day(300), dueDate: dayKey(270) },
-        ...{ status: 'litige', orderId: '__import__' },
+        id: 'SS10',
+        number: 'REPRISE-2025',
+        ...brewery,
+        date: day(300),
+        dueDate: dayKey(270),
+        status: 'litige',
+        orderId: '__import__',
       },
       [openingBalance(112_450_000)],
     ),
     settlement(
       {
-        ...{ id: 'SS11', number: 'BDR-F000011', supplierId: 'SUP2', date: day(10, 16), dueDate: dayKey(-20) },
+        id: 'SS11',
+        number: 'BDR-F000011',
+        supplierId: 'SUP2',
+        date: day(10, 16),
+        dueDate: dayKey(-20),
         orderId: 'PO101',
       },
       ofImporter.map(invoiceOf),

@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { SmallButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
-import { exceeds, toNumber } from '../kit/cents';
+import { toNumber } from '../kit/cents';
 import { COLORS, type Tone } from '../kit/colors';
 import { formatAriary } from '../kit/formats';
 import { ripple, vibrate } from '../kit/gestures';
@@ -43,7 +43,8 @@ export const AgendaSlipCard = memo(function AgendaSlipCard({
   const { id, number, date, status, clientName, totalAmount = 0, nuBalance = 0, embBalance = 0 } = slip;
   const { open, pay, reschedule, choose } = commands;
   const owes = status === 'validated' && (nuBalance > 0 || embBalance > 0);
-  const isDue = owes && exceeds(toNumber(nuBalance) + toNumber(embBalance), 0);
+  // Nobody collects what reads "0 Ar".
+  const isDue = owes && Math.round(toNumber(nuBalance) + toNumber(embBalance)) > 0;
   const onPay = isDue && pay ? () => pay(slip) : undefined;
   const onReschedule = reschedule && (() => reschedule(slip));
   const swipe = { onRight: onPay, onLeft: onReschedule, onLongPress: () => choose(slip) };

@@ -1,5 +1,7 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { RecordedNote } from '../collection/RecordedNote';
 import { RescheduleSheet } from '../collection/RescheduleSheet';
+import { useRecordedTexts } from '../collection/recordedSinceRead';
 import { localDayKey } from '../kit/days';
 import { EmptyState } from '../kit/EmptyState';
 import { vibrate } from '../kit/gestures';
@@ -64,7 +66,10 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
   }, [go, mayPay, mayReschedule]);
 
   const view = { filters: `${tab} ${amountFilter} ${zoneIds} ${search}`, commands };
-  const list = useListStart(view.filters, search);
+  const list = useListStart(`${view.filters} ${isRead} ${erreur !== null}`, search);
+  const recorded = useRecordedTexts();
+  // One customer after the other pays: the list keeps its room.
+  const lastRecorded = recorded.texts.slice(-1);
   const print = (paper: '58mm' | '88mm') => {
     const treasury = collections.myCashTreasury;
     const now = new Date(platform.now());
@@ -73,7 +78,7 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
     vibrate(15);
     printRecoveryReport(data, paper);
   };
-  // That the list is old stands above it: it opens at today, with what lies before out of sight.
+  // That the list is old stands above it: what lies before its start is out of sight.
   const state = isRead && (
     <RefreshState
       lastReadAt={luA}
@@ -91,7 +96,12 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
         onChange={filter.setTab}
       />
       {children}
-      {erreur !== null && state && <div className="agenda-old">{state}</div>}
+      {(erreur !== null && state) || lastRecorded.length > 0 ? (
+        <div className="agenda-notes stack">
+          <RecordedNote texts={lastRecorded} forget={recorded.forget} />
+          {erreur !== null && state}
+        </div>
+      ) : null}
       <PullToRefresh onRefresh={store.refresh} className="stack">
         <AgendaFilters
           zones={zoneFilterLabel(zoneIds, zones.data ?? [])}
@@ -202,18 +212,17 @@ function midnight(): Date {
   return new Date(now.getFullYear(), now.getMonth(), now.getDate());
 }
 
-/** While the user types, the list comes up to the field, where the keyboard leaves it room. */
-function useListStart(filters: string, search: string) {
+/** Each list begins at the top, with the day's figures a pull away; under the field while somebody searches. */
+function useListStart(of: string, search: string) {
   const list = useRef<HTMLDivElement>(null);
-  const searched = useRef(search);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each list
   useLayoutEffect(() => {
-    if (search !== '' && searched.current !== search) {
-      const scroller = list.current!.closest('.scroll')!;
-      const field = scroller.querySelector('.filters')!.getBoundingClientRect();
-      scroller.scrollTop += list.current!.getBoundingClientRect().top - field.bottom;
-    }
-    searched.current = search;
-  }, [filters]);
+    const scroller = list.current!.closest('.scroll')!;
+    // The calendar has gone to its day.
+    if (scroller.scrollTop > 0 && search === '') return;
+    const field = scroller.querySelector('.filters')!;
+    const edge = search === '' ? scroller.getBoundingClientRect().top : field.getBoundingClientRect().bottom;
+    scroller.scrollTop += list.current!.getBoundingClientRect().top - edge;
+  }, [of]);
   return list;
 }

@@ -11,6 +11,7 @@ import { computeSlipBalancesByRule } from '../slips/slipBalances';
 import { slipPackagingAggregates } from '../slips/slipCalculations';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { msgRegleIllisible } from '../slips/splitRuleSetting';
+import { RecordedNote } from './RecordedNote';
 import { sayOldSlip } from './readWholeSlip';
 import { useRecordedTexts } from './recordedSinceRead';
 import { SlipCommands } from './SlipCommands';
@@ -88,16 +89,7 @@ function OneSlip({ slip, reading }: { slip: SettlementSlip; reading: SlipReading
             button={<NoteButton action={request.forget}>OK</NoteButton>}
           />
         )}
-        {recorded.texts.length > 0 && (
-          <Note
-            tone="success"
-            text={recorded.texts.map((text, idx) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: two payments may be of one amount
-              <p key={idx}>{text}</p>
-            ))}
-            button={<NoteButton action={recorded.forget}>OK</NoteButton>}
-          />
-        )}
+        <RecordedNote {...recorded} />
         {failure && (
           <Note
             tone="error"

@@ -19,9 +19,13 @@ export const recordedSinceRead = (slipId: string): readonly Recording[] => recor
 export const useRecordedSinceRead = (slipId: string): readonly Recording[] =>
   useScreenState(recordings)[slipId] ?? NONE;
 
-/** What was recorded while this page stands, until the user has seen it: the read that shows it may come at once. */
-export function useRecordedTexts(slipId: string) {
-  const recorded = useRecordedSinceRead(slipId);
+/**
+ * What was recorded on this slip, or on any, while the page stands, until its user has seen it: the read that shows it may
+ * come at once.
+ */
+export function useRecordedTexts(slipId?: string) {
+  const all = useScreenState(recordings);
+  const recorded = slipId === undefined ? Object.values(all).flat() : (all[slipId] ?? NONE);
   const [told, setTold] = useState(recorded);
   const [seen, setSeen] = useState(NONE);
   const added = recorded.filter((recording) => !told.includes(recording));

@@ -84,7 +84,15 @@ function TransformerBlContenu({ conversion, bc, phase, view, enLigne, guard }: C
       <BottomSheet
         open
         onClose={guard.close}
-        title={<SheetHead onClose={guard.close}>Transformer en bon de livraison</SheetHead>}
+        title={
+          <SheetHead onClose={guard.close}>
+            Transformer en bon de livraison
+            {/* Not in the body, which opens at the article that lacks stock. */}
+            <span className="sheet-head__sub">
+              BC <Num>{bc.number || bc.id}</Num> — <Name>{bc.clientName}</Name>
+            </span>
+          </SheetHead>
+        }
         initialHeightPct={95}
         alerteEntiere
         alerte={view && phase.name === 'pret' && conversionAlert({ phase, view, busy: guard.busy, onReread: reread })}
@@ -96,9 +104,6 @@ function TransformerBlContenu({ conversion, bc, phase, view, enLigne, guard }: C
           )
         }
       >
-        <p className="subject">
-          BC <Num>{bc.number || bc.id}</Num> — <Name>{bc.clientName}</Name>
-        </p>
         {phase.name === 'pret' && view ? (
           <ConversionBody
             conversion={conversion}

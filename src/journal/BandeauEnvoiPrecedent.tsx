@@ -58,8 +58,13 @@ export const MessageEnvoi = ({ texte, attention }: { texte: string; attention: b
   <Note tone={attention ? 'warning' : 'success'} icon={attention ? 'warning' : 'success'} text={texte} />
 );
 
+interface NewsProps {
+  sending: Pick<DocumentSending, 'message' | 'earlier'>;
+  ou: string;
+}
+
 /** What a sheet that records a document has to tell: of its last press, else of an earlier send. */
-export function DocumentNews({ sending, ou }: { sending: Omit<DocumentSending, 'send'>; ou: string }) {
+export function DocumentNews({ sending, ou }: NewsProps) {
   const { message, earlier } = sending;
   const { precedent, reverifier, nouveau, fermer } = earlier;
   if (message) return <MessageEnvoi texte={message.text} attention={message.attention} />;

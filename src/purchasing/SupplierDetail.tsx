@@ -182,6 +182,7 @@ function SupplierPage({ id }: { id: string }) {
         sheet={sheet}
         onSheet={setSheet}
         supplier={supplier}
+        orders={orders.rows}
         tab={tab}
         filter={filter}
         onFilter={changeFilter}

@@ -28,6 +28,8 @@ interface SupplierSheetsProps {
   sheet: OpenSheet | undefined;
   onSheet: (sheet: OpenSheet | undefined) => void;
   supplier: Supplier;
+  /** As they were last read: an open one may have been received since. */
+  orders: readonly PurchaseOrder[];
   tab: SupplierTab;
   filter: SupplierFilter;
   onFilter: (changes: Partial<SupplierFilter>) => void;
@@ -47,6 +49,7 @@ export function SupplierSheets({
   sheet,
   onSheet,
   supplier,
+  orders,
   commands,
   onRefresh,
   onSettlement,
@@ -80,21 +83,23 @@ export function SupplierSheets({
       return <SupplierFormSheet open supplier={supplier} onSaved={onRefresh} onClose={close} onDoubt={onRefresh} />;
     case 'document':
       return <SupplierDocumentDetailsSheet open doc={sheet.document} onClose={close} />;
-    case 'order':
+    case 'order': {
+      const order = orders.find(({ id }) => id === sheet.order.id) ?? sheet.order;
       return (
         <OrderSheet
-          order={sheet.order}
+          order={order}
           confirm={commands.confirm}
-          onEdit={() => onSheet({ name: 'orderForm', order: sheet.order })}
+          onEdit={() => onSheet({ name: 'orderForm', order })}
           onDelete={() => {
             close();
-            onDeleteOrder(sheet.order);
+            onDeleteOrder(order);
           }}
           onSettlement={onSettlement}
           onRefresh={onRefresh}
           onClose={close}
         />
       );
+    }
     case 'orderForm':
       return (
         <PurchaseOrderFormSheet
@@ -135,6 +140,7 @@ export function SupplierSheets({
             close();
             if (mergedId) onSettlement(mergedId);
           }}
+          onDoubt={onRefresh}
         />
       );
     default:

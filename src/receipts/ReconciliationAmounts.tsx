@@ -6,7 +6,8 @@ import { Note } from '../kit/Note';
 import { Num } from '../kit/Num';
 import { MSG_LECTURE_REGLAGE } from '../slips/restesArrondi';
 import type { SlipPart } from '../slips/slipParts';
-import type { CandidateSlip, ReconciliationForm, Settlement, TypedAmounts } from './reconciliationForm';
+import type { CandidateSlip, TypedAmounts } from './reconciliationFigures';
+import type { ReconciliationForm, Settlement } from './reconciliationForm';
 
 interface ReconciliationAmountsProps {
   slip: CandidateSlip;

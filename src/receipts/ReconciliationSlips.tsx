@@ -3,7 +3,7 @@ import { ListCard } from '../kit/ListCard';
 import { ListSkeleton } from '../kit/ListSkeleton';
 import { Note } from '../kit/Note';
 import { Num } from '../kit/Num';
-import { type CandidateSlip, dueOf } from './reconciliationForm';
+import { type CandidateSlip, dueOf } from './reconciliationFigures';
 
 interface ReconciliationSlipsProps {
   clientName: string;

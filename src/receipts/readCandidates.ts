@@ -4,7 +4,7 @@ import { apiRequest } from '../link/apiRequest';
 import type { ServerSlip } from '../slips/slipRecord';
 import { hasBalances, withBalances } from '../slips/slipsStore';
 import { loadSplitRuleSince } from '../slips/splitRuleSetting';
-import { type CandidateSlip, candidateSlips } from './reconciliationForm';
+import { type CandidateSlip, candidateSlips } from './reconciliationFigures';
 
 /** Reads which slips of the customer a receipt can pay, the oldest first. */
 export async function readCandidates(clientId: string): Promise<CandidateSlip[]> {

@@ -10,10 +10,10 @@ import {
   enterPart,
   firstAmounts,
   type ReconciliationFormState,
-  reconciliationForm,
   splitRemainder,
   type TypedAmounts,
-} from './reconciliationForm';
+} from './reconciliationFigures';
+import { reconciliationForm } from './reconciliationForm';
 
 beforeEach(() => void fixerSeuilPetitsRestes(null));
 

@@ -6,7 +6,7 @@ import { signIn } from '../../tests/support/business';
 import { startCollector } from '../../tests/support/collector';
 import { receipt } from '../../tests/support/receipts';
 import { SLIP_PARTS } from '../slips/slipParts';
-import type { TypedAmounts } from './reconciliationForm';
+import type { TypedAmounts } from './reconciliationFigures';
 
 const WRITE = { path: '/_operations/settlement-' };
 const CHECK = { path: '/api/payments/' };

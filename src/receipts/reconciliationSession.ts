@@ -15,13 +15,8 @@ import {
 } from './offlinePayment';
 import { getOfflinePayment } from './offlinePayments';
 import { hasSameBalances, readCandidates } from './readCandidates';
-import {
-  type CandidateSlip,
-  enterPart,
-  firstAmounts,
-  type ReconciliationForm,
-  type TypedAmounts,
-} from './reconciliationForm';
+import { type CandidateSlip, enterPart, firstAmounts, type TypedAmounts } from './reconciliationFigures';
+import type { ReconciliationForm } from './reconciliationForm';
 import {
   abandoned,
   endOf,

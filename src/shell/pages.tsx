@@ -1,5 +1,4 @@
 import type { ComponentType } from 'react';
-import { EmptyState } from '../kit/EmptyState';
 import { AgendaSkeleton, BordereauxPage } from '../slips/BordereauxPage';
 import { lazyPage } from './lazyPage';
 import type { PagePath } from './navigation';
@@ -37,7 +36,9 @@ export const PAGES = {
   '/employes/:id': lazyPage(async () => (await import('../staff/EmployeeDetail')).EmployeeDetail),
   '/fournisseurs': lazyPage(async () => (await import('../purchasing/SuppliersList')).SuppliersList),
   '/fournisseurs/:id': lazyPage(async () => (await import('../purchasing/SupplierDetail')).SupplierDetail),
-  '/fournisseurs/:id/bordereaux/:settlementId': ComingSoon,
+  '/fournisseurs/:id/bordereaux/:settlementId': lazyPage(
+    async () => (await import('../supplier-settlements/SupplierSettlementDetail')).SupplierSettlementDetail,
+  ),
   '/mouvements-stock': lazyPage(async () => (await import('../stock/StockMovementsList')).StockMovementsList),
   '/encaissements': lazyPage(async () => (await import('../receipts/EncaissementsList')).EncaissementsList),
   '/inventaire': lazyPage(async () => (await import('../stock/InventaireListe')).InventaireListe),
@@ -47,8 +48,3 @@ export const PAGES = {
   '/profil': lazyPage(async () => (await import('../setup/Profile')).Profile),
   '/profil/code-presence': lazyPage(async () => (await import('../presence/CodePresence')).CodePresence),
 } satisfies { [path in PagePath]?: ComponentType<PageProps> };
-
-/** Holds the place of a page that is still to be written. */
-function ComingSoon() {
-  return <EmptyState icon="clock" title="Bientôt disponible" />;
-}

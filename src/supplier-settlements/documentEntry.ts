@@ -68,9 +68,11 @@ export interface InvoiceEntry extends DocumentEntry {
 
 export const refusalOfInvoice = (entry: InvoiceEntry) => refusalOf(entry, 'Numéro de facture requis');
 
+const NO_ORDER = { order: undefined, number: '', amount: '', vatAmount: '', transportFee: '' } as const;
+
 /** The fields, once the order is chosen; without one, what came from the last one goes. */
 export function withOrder(entry: InvoiceEntry, order: PurchaseOrder | undefined): InvoiceEntry {
-  if (!order) return { ...entry, order, number: '', amount: '', vatAmount: '', transportFee: '' };
+  if (!order) return entry.order ? { ...entry, ...NO_ORDER } : entry;
   const { number, date, total, vatAmount, transportFee } = order;
   return {
     ...entry,
@@ -163,7 +165,7 @@ export const refusalOfCreditNote = (entry: CreditNoteEntry) =>
   (entry.isConfirmed ? undefined : 'Cochez la case pour confirmer que le stock ne sera PAS ajusté.');
 
 /** One entry can be in doubt for each part, and for each invoice. */
-export const creditNoteMarker = ({ id }: SupplierSettlement, { mode, invoice }: CreditNoteTarget): string =>
+export const creditNoteMarker = ({ id }: Pick<SupplierSettlement, 'id'>, { mode, invoice }: CreditNoteTarget): string =>
   empreinteTexte([id, mode, invoice?.id ?? ''].join('|'));
 
 export const creditNoteContent = (

@@ -20,6 +20,9 @@ export interface SupplierSettlementTotals {
   balance: number;
 }
 
+/** Up to this, in Ariary, a balance counts as paid. */
+export const SETTLED = 0.01;
+
 /** Goods, and the deposits on packaging. */
 type Part = 'product' | 'packaging';
 

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type Ref, useRef, useState } from 'react';
 import { useSheetWrite, type WritingSheet } from '../journal/useSheetWrite';
 import { Button } from '../kit/Button';
 import { Chip } from '../kit/Chip';
@@ -47,12 +47,11 @@ export function CloseTreasurySheet({ treasury, transferTargets, ...sheet }: Clos
   const hasFunds = found > 0;
   // One that was chosen may have been closed since.
   const destination = transferTargets.find((target) => target.id === destinationId);
-  const missing = whatIsMissing({
-    isTyped: isCounted || typed !== '',
-    isDebt: found < 0,
-    lacksDestination: hasFunds && !destination,
-    hasTargets: transferTargets.length > 0,
-  });
+  const destinationSection = useRef<HTMLElement>(null);
+  const lacksDestination = hasFunds && !destination;
+  const hasTargets = transferTargets.length > 0;
+  const isTyped = isCounted || typed !== '';
+  const missing = whatIsMissing({ isTyped, isDebt: found < 0, lacksDestination, hasTargets });
 
   const record = () => {
     const request = closingRequest(id, isCounted ? banknotes : found, destination?.id);
@@ -74,7 +73,7 @@ export function CloseTreasurySheet({ treasury, transferTargets, ...sheet }: Clos
       alerte={alert}
       footer={
         <>
-          {(isCounted || typed !== '') && (
+          {isTyped && (
             <div className="count-total">
               <p className="total-line">
                 <span>{isCounted ? 'Total compté' : 'Solde réel'}</span>
@@ -94,7 +93,20 @@ export function CloseTreasurySheet({ treasury, transferTargets, ...sheet }: Clos
               </>
             )}
           </Button>
-          {missing && !busy && <p className="field__help">{missing}</p>}
+          {missing &&
+            !busy &&
+            (lacksDestination && hasTargets ? (
+              // The banknotes fill the screen: the field is far from the button that waits for it.
+              <button
+                type="button"
+                className="field__help closing-hint"
+                onClick={() => destinationSection.current?.scrollIntoView({ block: 'center' })}
+              >
+                {missing}
+              </button>
+            ) : (
+              <p className="field__help">{missing}</p>
+            ))}
         </>
       }
     >
@@ -140,10 +152,15 @@ export function CloseTreasurySheet({ treasury, transferTargets, ...sheet }: Clos
           autoFocus
         />
       )}
-      {hasFunds && transferTargets.length > 0 && (
-        <Destination targets={transferTargets} chosen={destination} onChoose={setDestinationId} />
+      {hasFunds && hasTargets && (
+        <Destination
+          ref={destinationSection}
+          targets={transferTargets}
+          chosen={destination}
+          onChoose={setDestinationId}
+        />
       )}
-      {hasFunds && transferTargets.length === 0 && <NoDestination />}
+      {hasFunds && !hasTargets && <NoDestination />}
       {hasFunds && (
         <Button icon="print" busy={isPrinting === 'preparing'} disabled={busy} onClick={() => setPrinting('choosing')}>
           {isPrinting === 'preparing' ? 'Préparation…' : 'Aperçu / Imprimer la fiche'}
@@ -182,16 +199,17 @@ function Gap({ amount }: { amount: number }) {
 }
 
 interface DestinationProps {
+  ref: Ref<HTMLElement>;
   targets: readonly Treasury[];
   chosen: Treasury | undefined;
   onChoose: (id: string) => void;
 }
 
 /** Where the money of the closed cash box goes. */
-function Destination({ targets, chosen, onChoose }: DestinationProps) {
+function Destination({ ref, targets, chosen, onChoose }: DestinationProps) {
   const [isUnfolded, setUnfolded] = useState(true);
   return (
-    <section className="stack">
+    <section ref={ref} className="stack">
       <button
         type="button"
         className="card__head unfold tap"

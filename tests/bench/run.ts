@@ -14,8 +14,10 @@ import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
 import { measureOrders } from './orders';
 import { measureProducts } from './products';
+import { measurePurchases } from './purchases';
 import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
+import { measureSettlements } from './settlements';
 import { measureSlips } from './slips';
 import { measureStart } from './start';
 import { measureStock } from './stock';
@@ -33,9 +35,11 @@ const MEASUREMENTS = {
   products: measureProducts,
   receipts: measureReceipts,
   orders: measureOrders,
+  purchases: measurePurchases,
   deliveries: measureDeliveries,
   stock: measureStock,
   suppliers: measureSuppliers,
+  settlements: measureSettlements,
 };
 
 const wanted = process.argv.slice(2);

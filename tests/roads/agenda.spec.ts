@@ -61,6 +61,8 @@ test('a day of collecting: a card is paid with a swipe, another put off, and the
   await swipe(page, card(page, 'BRD0001'), 100);
   await collect(page, /83/, /42/);
   await expect(sheet(page)).toBeHidden();
+  await expect(page.getByText('125 000 Ar encaissé sur BRD0001.')).toBeInViewport();
+  await tap(page, 'OK');
   await expect(tile(page, 'Encaissé')).toContainText(/243 K100 %/);
   await expect(tile(page, 'Reste')).toContainText('0 Ar');
   await expect(button(page, /^Ma caisse/)).toContainText('233 000 Ar');

@@ -22,7 +22,8 @@ import {
 } from './goodsReturn';
 import { type OpenReturn, ReturnFrame, ReturnRow, type ReturnSheetProps, useReturnSend } from './ReturnFrame';
 import { missingData, NO_RETURN_DATA, readReturnData } from './returnData';
-import { msgLignesRelues, remapReturnDrafts, returnableLines } from './returnLimits';
+import { msgLignesRelues, remapReturnDrafts } from './returnEntry';
+import { returnableLines } from './returnLimits';
 
 /** Takes back goods that were sold on a slip, with the deposit of their bottles. */
 export function ProductReturnSheet({ open, ...sheet }: ReturnSheetProps) {

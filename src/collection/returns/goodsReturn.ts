@@ -3,13 +3,13 @@ import type { SlipLine } from '../../slips/slipRecord';
 import type { ReturnReadErrors } from './returnData';
 import {
   type ReturnDrafts,
-  type ReturnLine,
   type ReturnQtyIssue,
   type ReturnQuantities,
   returnIssueText,
   returnLineMax,
   validateReturnQty,
-} from './returnLimits';
+} from './returnEntry';
+import type { ReturnLine } from './returnLimits';
 import { type ReturnEntry, returnedLine } from './returnWrite';
 
 /** What is entered in the sheet of returned goods, and the credit note that follows from it. */

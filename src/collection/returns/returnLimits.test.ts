@@ -2,17 +2,8 @@ import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import { createBusiness } from '../../../dev-server/core';
 import { normalizeSlip, type ServerSlip, type SlipDocument, type SlipLine } from '../../slips/slipRecord';
-import {
-  missingReturnData,
-  msgLignesRelues,
-  type ReturnLine,
-  type ReturnLookups,
-  remapReturnDrafts,
-  returnableLines,
-  returnIssueText,
-  returnLineMax,
-  validateReturnQty,
-} from './returnLimits';
+import { msgLignesRelues, remapReturnDrafts, returnIssueText, returnLineMax, validateReturnQty } from './returnEntry';
+import { missingReturnData, type ReturnLine, type ReturnLookups, returnableLines } from './returnLimits';
 
 type Record = { id: string };
 const byId = <T extends Record>(rows: readonly T[]) => new Map(rows.map((row) => [row.id, row]));

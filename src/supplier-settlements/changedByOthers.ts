@@ -1,0 +1,26 @@
+import { lireEcriture } from '../journal/marker';
+import type { SupplierDocument } from '../purchasing/supplierRecord';
+import { creditNoteMarker } from './documentEntry';
+import { CREDIT_NOTE, INVOICE } from './documentWrite';
+import { PAYMENT } from './paymentWrite';
+
+type Documents = readonly SupplierDocument[];
+
+/**
+ * Whether another station has changed the documents of a settlement between two reads. What this phone recorded without getting
+ * the answer does not count: the sheet that sent it knows how to go on.
+ */
+export function changedByOthers(settlementId: string, before: Documents, after: Documents): boolean {
+  const creditNotes = [undefined, ...before].flatMap((invoice) =>
+    (['product', 'packaging'] as const).map((mode) => creditNoteMarker({ id: settlementId }, { mode, invoice })),
+  );
+  const sent = [
+    lireEcriture(PAYMENT, settlementId),
+    lireEcriture(INVOICE.type, settlementId),
+    ...creditNotes.map((markerId) => lireEcriture(CREDIT_NOTE.type, markerId)),
+  ].flatMap((marker) => (marker ? [marker.id] : []));
+  // The ids of documents are made from the id of their marker.
+  const ofOthers = (documents: Documents) =>
+    JSON.stringify(documents.filter(({ id }) => !sent.some((marker) => String(id).includes(marker))));
+  return ofOthers(before) !== ofOthers(after);
+}

@@ -1,0 +1,219 @@
+import { type ReactNode, useEffect, useRef } from 'react';
+import { noteRecorded } from '../collection/recordedSinceRead';
+import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
+import { Name } from '../kit/Num';
+import { SupplierDocumentDetailsSheet } from '../purchasing/SupplierDocumentDetailsSheet';
+import type { Supplier, SupplierDocument } from '../purchasing/supplierRecord';
+import { AccountStatementSheet } from './AccountStatementSheet';
+import { changedByOthers } from './changedByOthers';
+import { DeletePaymentSheet } from './DeletePaymentSheet';
+import { verdictDeplacementFacture } from './invoiceRules';
+import { MoveCreditNoteSheet } from './MoveCreditNoteSheet';
+import { MoveInvoiceSheet } from './MoveInvoiceSheet';
+import type { OpenSheet, SheetSubjects } from './openSheet';
+import { PackagingDetailsSheet } from './PackagingDetailsSheet';
+import { SettlementActionsSheet } from './SettlementActionsSheet';
+import { SupplierCreditNoteSheet } from './SupplierCreditNoteSheet';
+import { SupplierInvoiceSheet } from './SupplierInvoiceSheet';
+import { SupplierPaymentSheet } from './SupplierPaymentSheet';
+import { type SupplierSettlementTotals, settlementTotals, soldeDocuments } from './settlementBalances';
+import { numberOrIdRef } from './settlementRecord';
+import type { DocumentsReading, SettlementFacts } from './useSettlement';
+import type { SettlementCommands } from './useSettlementCommands';
+
+/** What the page of a settlement hands to the sheet that is open. */
+export interface SheetPage {
+  facts: SettlementFacts;
+  /** None when he is archived. */
+  supplier: Supplier | undefined;
+  documents: readonly SupplierDocument[];
+  totals: SupplierSettlementTotals;
+  latest: DocumentsReading['latest'];
+  commands: SettlementCommands;
+  onOpen: (sheet: OpenSheet) => void;
+  onClose: () => void;
+  /** Something was recorded: the page is read again, and the sheet goes. */
+  onSaved: () => void;
+  /** The same for a sheet that stays. */
+  onPartSaved: () => void;
+}
+
+interface SheetRule<Subject> {
+  /** It enters or moves documents: it holds the lock of the settlement, whose documents are read as it opens and closes. */
+  changes?: true;
+  /** What others have changed in them meanwhile has to be seen first. */
+  restsOnDocuments?: true;
+  draw: (page: SheetPage, subject: Subject) => ReactNode;
+}
+
+const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[Name]> } = {
+  actions: {
+    draw: ({ facts, supplier, totals, ...page }) => (
+      <SettlementActionsSheet
+        settlement={facts.settlement}
+        hasSupplier={supplier !== undefined}
+        balance={totals.balance}
+        {...page}
+      />
+    ),
+  },
+  invoice: {
+    changes: true,
+    draw: ({ facts: { settlement }, supplier, onSaved, onClose }) =>
+      supplier && <SupplierInvoiceSheet open {...{ settlement, supplier, onSaved, onClose }} />,
+  },
+  creditNote: {
+    changes: true,
+    draw: ({ facts: { settlement }, supplier, onSaved, onClose }, { mode, invoice }) =>
+      supplier && (
+        <SupplierCreditNoteSheet
+          open
+          mode={mode}
+          sourceInvoice={invoice}
+          {...{ settlement, supplier, onSaved, onClose }}
+        />
+      ),
+  },
+  payment: {
+    changes: true,
+    restsOnDocuments: true,
+    draw: ({ facts, totals, latest, onPartSaved, onSaved, onClose }) => (
+      <SupplierPaymentSheet
+        open
+        settlement={facts.settlement}
+        balances={partsOf(totals)}
+        latestBalances={async () => {
+          const documents = await latest();
+          return documents && partsOf(settlementTotals(documents));
+        }}
+        onPartPaid={onPartSaved}
+        onSaved={onSaved}
+        onClose={onClose}
+      />
+    ),
+  },
+  moveInvoice: {
+    changes: true,
+    draw({ facts, documents, commands, onClose }, { document }) {
+      const invoice = documents.find(({ id }) => id === document.id) ?? document;
+      return (
+        <MoveInvoiceSheet
+          open
+          sourceSettlement={facts.settlement}
+          invoice={invoice}
+          settlements={facts.settlements}
+          verdict={verdictDeplacementFacture({ ...facts, documents, invoice })}
+          sourceBalance={soldeDocuments(documents)}
+          busy={commands.isMoving}
+          onConfirm={(target, requestId) => void commands.moveInvoice(invoice, target, requestId)}
+          onClose={onClose}
+        />
+      );
+    },
+  },
+  moveCreditNote: {
+    changes: true,
+    draw: ({ facts, onSaved, onPartSaved, onClose }, { document }) => (
+      <MoveCreditNoteSheet
+        open
+        sourceSettlement={facts.settlement}
+        creditNote={document}
+        settlements={facts.settlements}
+        onMoved={onSaved}
+        onDoubt={onPartSaved}
+        onClose={onClose}
+      />
+    ),
+  },
+  deletePayment: {
+    draw: ({ commands, onClose }, { document }) => (
+      <DeletePaymentSheet
+        payment={document}
+        busy={commands.isBusy}
+        onDelete={(motif) => void commands.deletePayment(document, motif)}
+        onClose={onClose}
+      />
+    ),
+  },
+  document: {
+    draw: ({ onClose }, { document }) => <SupplierDocumentDetailsSheet open doc={document} onClose={onClose} />,
+  },
+  statement: {
+    draw: ({ facts: { settlement }, documents, totals, onClose }) => (
+      <AccountStatementSheet open {...{ settlement, documents, totals, onClose }} />
+    ),
+  },
+  packaging: {
+    draw: ({ facts: { settlement }, documents, totals: { packagingPayments }, onClose }) => (
+      <PackagingDetailsSheet
+        open
+        invoices={documents.filter(({ type }) => type === 'invoice')}
+        creditNotes={documents.filter(({ type }) => type === 'creditNote')}
+        {...{ settlement, packagingPayments, onClose }}
+      />
+    ),
+  },
+};
+
+interface SettlementSheetProps extends Omit<SheetPage, 'latest' | 'onClose' | 'onSaved' | 'onPartSaved' | 'onOpen'> {
+  open: OpenSheet;
+  onOpen: (sheet?: OpenSheet) => void;
+  reading: DocumentsReading;
+  /** Reads the whole page again, after a change. */
+  onChange: () => unknown;
+}
+
+/** The sheet that is open on a settlement's page. */
+export function SettlementSheet({ open, onOpen, reading, onChange, ...shown }: SettlementSheetProps) {
+  const { settlement } = shown.facts;
+  const { changes = false, restsOnDocuments = false, draw } = SHEETS[open.name] as SheetRule<OpenSheet>;
+  const { readBehind, latest } = reading;
+  useEffect(() => {
+    // Another phone may have paid since the page was read: the amounts due follow.
+    if (changes) void readBehind();
+  }, [changes, readBehind]);
+
+  const isSaved = useRef(false);
+  const close = () => {
+    onOpen();
+    // A part of it may be recorded, or more than anybody knows.
+    if (changes && !isSaved.current) void readBehind();
+  };
+  const save = () => {
+    isSaved.current = true;
+    onChange();
+  };
+  const partSaved = () => {
+    noteRecorded(settlement.id);
+    void readBehind();
+  };
+  const sheet = draw({ ...shown, latest, onOpen, onClose: close, onSaved: save, onPartSaved: partSaved }, open);
+  if (!changes) return sheet;
+
+  const reread = async () => {
+    const documents = await readBehind();
+    if (!documents) throw new Error('The documents could not be read again');
+    return restsOnDocuments && changedByOthers(settlement.id, shown.documents, documents);
+  };
+  return (
+    <DocumentLockBlocker
+      docType="supplierSettlement"
+      docId={settlement.id}
+      title={
+        <>
+          {'Bordereau fournisseur '}
+          <Name>{numberOrIdRef(settlement)}</Name>
+        </>
+      }
+      onBlocked={close}
+      relire={reread}
+    >
+      {sheet}
+    </DocumentLockBlocker>
+  );
+}
+
+const partsOf = ({ productBalance, packagingBalance }: SupplierSettlementTotals) => ({
+  product: productBalance,
+  packaging: packagingBalance,
+});
