@@ -151,7 +151,7 @@ async function checkBegun(employeeId: string): Promise<void> {
 }
 
 /** Gives false when an earlier entry was finished in place of this one. */
-export const writeAdvance = (entry: AdvanceEntry): Promise<boolean> =>
+const writeAdvance = (entry: AdvanceEntry): Promise<boolean> =>
   writeEntry(ADVANCE, entry.advance.employeeId, {
     entry,
     async find(marker) {

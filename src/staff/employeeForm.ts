@@ -10,7 +10,7 @@ const TEXTS = [
 ];
 
 /** What stands in the fields of the form. */
-export interface EmployeeForm extends Record<(typeof TEXTS)[number], string> {
+interface EmployeeForm extends Record<(typeof TEXTS)[number], string> {
   position: string;
   status: string;
   hireDate: string;

@@ -27,6 +27,7 @@ async function startPayer(username = 'chef') {
       ...(await import('./payslipWrite')),
       ...(await import('./bonusAbsenceWrite')),
       ...(await import('./payrollReads')),
+      ...(await import('./payrollRemovals')),
       ...(await import('../journal/marker')),
       ...(await import('../journal/recordSteps')),
     }),
@@ -191,6 +192,16 @@ describe('a payslip', () => {
     // The next press begins anew.
     expect(await pay('E1')).toBe(true);
     expect(contradictions(business)).toEqual([]);
+  });
+
+  test('of the office gives back what it had taken when it is cancelled', async () => {
+    const pay = await payer.read('E1');
+    const record = pay.lists.payments.find(({ id }) => id === 'FP-0007')!;
+    expect(takenBy(record.id)).toEqual([['ADV-106'], ['AB-105'], ['DED-105']]);
+    await payer.answerTo(payer.app().recordRemoval({ kind: 'payment', record }).run(pay));
+    expect(takenBy(record.id)).toEqual([[], [], []]);
+    expect(payer.advances('E1')).toContainEqual(expect.objectContaining({ id: 'ADV-106', status: 'approved' }));
+    expect((await payer.read('E1')).lists.payments).toHaveLength(1);
   });
 
   test('of somebody with benefits is left to the office', async () => {

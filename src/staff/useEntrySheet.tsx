@@ -1,3 +1,4 @@
+import { repriseEnAttente } from '../journal/recordSteps';
 import type { Press } from '../journal/useGuardedSend';
 import { useSheetWrite } from '../journal/useSheetWrite';
 import { MSG_EARLIER_FINISHED, MSG_PERHAPS_HALF_DONE } from './entryWrite';
@@ -37,7 +38,11 @@ export function useEntrySheet<Entry>(type: string, id: string, sheet: EntrySheet
 
   const save = () =>
     write(begun ?? sheet.typed, async (press) => {
-      const isThis = await sheet.record(press, begun);
+      const isThis = await sheet.record(press, begun).catch((error) => {
+        // The office has changed what was begun: the page shows it as it was.
+        if (begun && !repriseEnAttente(type, id)) onSaved();
+        throw error;
+      });
       if (isThis !== false) return isThis === true;
       onSaved();
       throw new Error(MSG_EARLIER_FINISHED);
