@@ -48,6 +48,7 @@ export function FormPieces() {
         <Field label="Référence" kind="code" disabled value="BR-1234" onChange={() => {}} />
         <Field label="Adresse" lines={2} value={`${LONG_NAME}\nLot II F 23`} onChange={() => {}} />
         <Field label="Date du mouvement" kind="datetime" value="2027-01-04T14:05" onChange={() => {}} />
+        <Field label="Mois" kind="month" value="2027-01" onChange={() => {}} />
         <NumberField
           label="Échéance"
           unit="jours"

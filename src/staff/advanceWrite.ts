@@ -114,8 +114,15 @@ function advanceEntry(form: AdvanceForm, employee: Employee): AdvanceEntry {
   const [amount, reason, user] = [Number(form.amount), form.reason.trim(), currentUser()];
   return {
     advance: {
-      ...{ employeeId: employee.id, date, amount, currency: currencyOf(employee), ...(reason && { reason }) },
-      ...{ status, treasuryId, createdBy: user?.id, createdByName: user?.fullName || user?.username },
+      employeeId: employee.id,
+      date,
+      amount,
+      currency: currencyOf(employee),
+      ...(reason && { reason }),
+      status,
+      treasuryId,
+      createdBy: user?.id,
+      createdByName: user?.fullName || user?.username,
     },
     cash: payOut(form, employee),
   };

@@ -50,8 +50,14 @@ export function saveEmployee(form: EmployeeForm, id: string | undefined, entry: 
     entry,
     newId: () => nouvelIdPrefixe('EMP', 3),
     fields: {
-      ...{ ...texts, position, customPosition: position === 'other' ? texts.customPosition : null },
-      ...{ hireDate: hireDate || null, endDate: endDate || null, baseSalary: Number(baseSalary), currency, status },
+      ...texts,
+      position,
+      customPosition: position === 'other' ? texts.customPosition : null,
+      hireDate: hireDate || null,
+      endDate: endDate || null,
+      baseSalary: Number(baseSalary),
+      currency,
+      status,
     },
   });
 }

@@ -37,7 +37,8 @@ async function startPayer(username = 'chef') {
   /** The sheet opens, and offers what waits to be finished. */
   const open = <Entry>(type: string, id: string) => {
     app().holdEcriture({ type, id });
-    return app().repriseEnAttente(type, id)?.extra?.requetes as Entry | undefined;
+    const begun = app().repriseEnAttente(type, id)?.extra?.requetes;
+    return Array.isArray(begun) ? undefined : (begun as Entry | undefined);
   };
   const read = (id: string) => answerTo(app().readEmployeePay(id));
   const payslip: PayslipForm = {
@@ -246,9 +247,9 @@ describe('an advance', () => {
     business.areas.payroll.payAtOffice('E1', JANUARY);
     for (const advance of [shown, pending])
       await expect(change(advance, { status: 'cancelled' })).rejects.toThrow("déjà déduite d'un paiement de salaire");
+    expect(contradictions(business)).toEqual([]);
     business.collection('salary_advances').update('ADV-103', { deletedAt: '2027-01-04' });
     await expect(change(pending, {})).rejects.toThrow('Elle n’existe plus');
-    expect(contradictions(business)).toEqual([]);
   });
 
   test('that waited is paid out when it is approved', async () => {
@@ -257,6 +258,18 @@ describe('an advance', () => {
     expect(payer.balance()).toBe(1_622_097);
     expect(contradictions(payer.business)).toEqual([]);
   });
+});
+
+test('what an earlier version of the application has begun is left to its user', async () => {
+  const { app, advance, business } = payer;
+  app().majEcriture('avance', 'E10', {
+    requests: { avance: { state: 'recorded' }, mouvement: { state: 'planned' } },
+    extra: { titre: 'avance de 5 Ar', requetes: [{ nom: 'avance', method: 'POST', path: '/salary_advances' }] },
+  });
+  const { id } = app().lireEcriture('avance', 'E10')!;
+  business.collection('salary_advances').insert({ id: `ADV${id}`, employeeId: 'E10', status: 'approved' });
+  await expect(advance('E10')).rejects.toThrow('Certaines étapes ont peut-être été faites');
+  expect(await advance('E10')).toBe(true);
 });
 
 test('a bonus whose answer was lost stays as it was first typed', async () => {

@@ -56,7 +56,10 @@ export async function paySalary(
   press: Press,
 ): Promise<boolean | undefined> {
   const figuresOf = ({ employee, lists }: EmployeePay) => {
-    const figures = payslipFigures(form, { employee, lists, treasuries });
+    const begunBefore = lireEcriture(PAYSLIP, employee.id);
+    // A payslip that has arrived long after its press does not stand in its own way: it is finished.
+    const payments = lists.payments.filter((payment) => !begunBefore || payment.id !== payslipId(begunBefore));
+    const figures = payslipFigures(form, { employee, lists: { ...lists, payments }, treasuries });
     if (figures.refusal) throw new Error(figures.refusal);
     return figures;
   };
@@ -87,9 +90,17 @@ export function payslipEntry(
   const user = currentUser();
   return {
     payslip: {
-      ...{ employeeId: employee.id, period, date, ...amounts, currency: currencyOf(employee), method },
-      ...{ reference: reference.trim() || null, notes: notes.trim() || null, treasuryId },
-      ...{ createdBy: user?.id, createdByName: user?.fullName || user?.username },
+      employeeId: employee.id,
+      period,
+      date,
+      ...amounts,
+      currency: currencyOf(employee),
+      method,
+      reference: reference.trim() || null,
+      notes: notes.trim() || null,
+      treasuryId,
+      createdBy: user?.id,
+      createdByName: user?.fullName || user?.username,
     },
     employeeName: employeeName(employee),
     ties,

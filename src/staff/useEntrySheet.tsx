@@ -25,8 +25,12 @@ interface EntrySheetOptions<Entry> {
 export function useEntrySheet<Entry>(type: string, id: string, sheet: EntrySheetOptions<Entry>) {
   const { onSaved, onClose, timeoutText, timeoutMs } = sheet;
   const { write, ...guard } = useSheetWrite(type, id, {
-    ...{ onSuccess: onSaved, onDoubt: onSaved, onClose },
-    ...{ timeoutText, timeoutMs, failure: 'Erreur' },
+    onSuccess: onSaved,
+    onDoubt: onSaved,
+    onClose,
+    timeoutText,
+    timeoutMs,
+    failure: 'Erreur',
   });
   const { reprise, oublier } = useRepriseSaisie<Entry>(type, id, guard);
   const begun = reprise?.entry;
