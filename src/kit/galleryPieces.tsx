@@ -10,6 +10,7 @@ import { ChoiceField } from './fields/ChoiceField';
 import { Field } from './fields/Field';
 import { NumberField } from './fields/NumberField';
 import { QuantityStepper } from './fields/QuantityStepper';
+import { RadioRows } from './fields/RadioRows';
 import { SearchField } from './fields/SearchField';
 import { ToggleField } from './fields/ToggleField';
 import { formatAriary, formatAriaryCompact } from './formats';
@@ -82,6 +83,16 @@ export function FormPieces() {
             { value: 'cash', label: 'Espèces', icon: 'cash' },
             { value: 'bank', label: 'Banque', icon: 'bank' },
             { value: 'mobile', label: 'Mobile Money', icon: 'mobile-money' },
+          ]}
+          value={type}
+          onChange={setType}
+        />
+        <RadioRows
+          label="Chemin vers le serveur"
+          options={[
+            { value: 'cash', label: <Name>{LONG_NAME}</Name> },
+            { value: 'bank', label: 'Internet seulement', help: 'Toujours par Internet, comme avant.' },
+            { value: 'mobile', label: 'Wi-Fi local seulement', disabled: true },
           ]}
           value={type}
           onChange={setType}
