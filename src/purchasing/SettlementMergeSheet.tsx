@@ -18,6 +18,8 @@ interface SettlementMergeSheetProps {
   onSuccess: () => unknown;
   /** `mergedId`: the page leads on to what the sheet has made. */
   onClose: (mergedId?: string) => unknown;
+  /** The sheet was closed after a press that did not end well: the page may show settlements as they no longer are. */
+  onDoubt: () => unknown;
 }
 
 /** Makes one settlement of several. */
@@ -25,12 +27,13 @@ export function SettlementMergeSheet({ open, ...sheet }: SettlementMergeSheetPro
   return open ? <Merge {...sheet} /> : null;
 }
 
-function Merge({ settlements, onSuccess, onClose }: Omit<SettlementMergeSheetProps, 'open'>) {
+function Merge({ settlements, onSuccess, onClose, onDoubt }: Omit<SettlementMergeSheetProps, 'open'>) {
   const mergedId = useRef<string>(undefined);
   const { busy, alert, write, close } = useSheetWrite(MERGE, mergeKey(settlements), {
     failure: 'Une erreur est survenue lors de la fusion des bordereaux',
     onSuccess,
     onClose: () => onClose(mergedId.current),
+    onDoubt,
   });
   const refusal = validateSettlementMerge(settlements);
   const merge = () =>

@@ -6,6 +6,7 @@ import { LongList } from '../kit/LongList';
 import { Note } from '../kit/Note';
 import { numberOrIdRef } from '../supplier-settlements/settlementRecord';
 import { PaperCard } from './PaperCard';
+import { isPending } from './settlementMerge';
 import { currencyOf, type SupplierSettlement, settlementStatusChip } from './supplierRecord';
 import type { MergeSelection } from './useMergeSelection';
 
@@ -22,8 +23,6 @@ interface SettlementsTabProps {
 }
 
 const CARD_HEIGHT_PX = 84;
-
-const isPending = ({ status }: SupplierSettlement): boolean => status === 'pending';
 
 /** What the business owes the supplier. */
 export function SettlementsTab({ settlements, hasAny, of, mayMerge, selection, onOpen }: SettlementsTabProps) {

@@ -5,6 +5,9 @@ import type { SupplierSettlement } from './supplierRecord';
 
 /* Several settlements of one supplier become one. */
 
+/** Only such ones can be merged. */
+export const isPending = ({ status }: Pick<SupplierSettlement, 'status'>): boolean => status === 'pending';
+
 export interface MergeRefusal {
   type: 'MIN_COUNT' | 'SUPPLIER_MISMATCH' | 'INVALID_STATUS';
   message: string;
@@ -15,7 +18,7 @@ export function validateSettlementMerge(settlements: readonly SupplierSettlement
     return { type: 'MIN_COUNT', message: 'Au moins deux bordereaux sont nécessaires pour une fusion' };
   if (new Set(settlements.map(({ supplierName }) => supplierName)).size > 1)
     return { type: 'SUPPLIER_MISMATCH', message: 'Tous les bordereaux doivent appartenir au même fournisseur' };
-  if (settlements.some(({ status }) => status !== 'pending'))
+  if (!settlements.every(isPending))
     return { type: 'INVALID_STATUS', message: 'Tous les bordereaux doivent être en attente (pending)' };
   return null;
 }

@@ -1,12 +1,16 @@
 import { useCallback, useState } from 'react';
+import { isPending } from './settlementMerge';
 import { currencyOf, type SupplierSettlement } from './supplierRecord';
 
 export type MergeSelection = ReturnType<typeof useMergeSelection>;
 
-/** The settlements that are to be merged. A filter that hides one leaves it chosen. `settlements`: all of the supplier's. */
+/**
+ * The settlements that are to be merged. A filter that hides one leaves it chosen; one that was paid since is chosen no more.
+ * `settlements`: all of the supplier's.
+ */
 export function useMergeSelection(settlements: readonly SupplierSettlement[]) {
   const [ids, setIds] = useState<ReadonlySet<string>>();
-  const chosen = settlements.filter(({ id }) => ids?.has(id));
+  const chosen = settlements.filter((settlement) => ids?.has(settlement.id) && isPending(settlement));
   return {
     /** Nothing while none are being chosen. */
     ids,

@@ -14,9 +14,12 @@ import { measureDrawnRows } from './drawnRows';
 import { print } from './measurement';
 import { measureOrders } from './orders';
 import { measureProducts } from './products';
+import { measurePurchases } from './purchases';
 import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
+import { measureSettlements } from './settlements';
 import { measureSlips } from './slips';
+import { measureStaff } from './staff';
 import { measureStart } from './start';
 import { measureStock } from './stock';
 import { measureSuppliers } from './suppliers';
@@ -33,9 +36,12 @@ const MEASUREMENTS = {
   products: measureProducts,
   receipts: measureReceipts,
   orders: measureOrders,
+  purchases: measurePurchases,
   deliveries: measureDeliveries,
   stock: measureStock,
   suppliers: measureSuppliers,
+  staff: measureStaff,
+  settlements: measureSettlements,
 };
 
 const wanted = process.argv.slice(2);

@@ -1,0 +1,45 @@
+import { startPracticeBusiness } from '../../dev-server/server';
+import { STORAGE_KEYS } from '../../src/link/keys';
+import { signedInStorage } from '../roads/practice';
+import { type Measurement, median } from './measurement';
+import { startPhone } from './phone';
+import { costOfPress, MARK_PRESSES } from './presses';
+
+const ROUNDS = 11;
+
+/** On the page of a supplier's settlement with 300 documents. */
+export async function measureSettlements(client: string): Promise<Measurement[]> {
+  const practice = await startPracticeBusiness({ client, size: 'large' });
+  const phone = await startPhone();
+  await phone.prepare(MARK_PRESSES);
+  await phone.keep(practice.url, {
+    ...(await signedInStorage(practice.business, 'admin')),
+    [STORAGE_KEYS.warehouse]: '3',
+    [STORAGE_KEYS.language]: 'fr',
+  });
+  await phone.open(`${practice.url}/#/fournisseurs/SUP101/bordereaux/SL1001`);
+
+  const openStatement = () => phone.tap('.hero ~ .chips button');
+  const closeSheet = async () => {
+    await phone.rest();
+    await phone.tap('.sheet__footer .button');
+    await phone.rest();
+  };
+  await openStatement();
+  await closeSheet();
+  const statements: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    statements.push(await costOfPress(phone, '.sheet .ledger', openStatement));
+    await closeSheet();
+  }
+  await phone.stop();
+  await practice.stop();
+  return [
+    {
+      what: 'Opening the account of a settlement with 300 documents',
+      measured: median(statements),
+      unit: 'ms',
+      target: 100,
+    },
+  ];
+}
