@@ -54,10 +54,10 @@ export const PurchaseArticleRow = memo(function PurchaseArticleRow({
               <Name>{packaging.isDefault ? `★ ${packaging.label}` : packaging.label}</Name>{' '}
               <Num>×{packaging.unitsPerPackage}</Num> <Num>{formatAriary(packagePrice)}</Num>
             </span>
-          )}
+          )}{' '}
           <b>
             <Num>{packaging ? `${formatAriary(unitPrice)}/u.` : formatAriary(unitPrice)}</Num>
-          </b>
+          </b>{' '}
           {discount !== 0 && (
             <Num className={discount > 0 ? 'is-success' : 'is-warning'}>{compactDiscount(discount)}</Num>
           )}

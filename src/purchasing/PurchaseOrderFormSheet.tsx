@@ -1,13 +1,10 @@
 import { useCallback, useEffect, useState } from 'react';
 import { BandeauAvis } from '../kit/BandeauAvis';
-import { AddArticleButton } from '../kit/entry/AddArticleButton';
-import { Field } from '../kit/fields/Field';
 import { vibrate } from '../kit/gestures';
 import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
 import { Name } from '../kit/Num';
 import { useScreenState } from '../kit/screenState';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
-import { PickerField } from '../kit/sheets/PickerSheet';
 import { SheetHead } from '../kit/sheets/SheetHead';
 import { TabBar } from '../kit/TabBar';
 import type { DocumentLine } from '../orders/orderRecord';
@@ -20,9 +17,10 @@ import { PriceSavedNotice } from './PriceSavedNotice';
 import { PurchaseArticleSearch } from './PurchaseArticleSearch';
 import { PurchaseLineSheet } from './PurchaseLineSheet';
 import { PackagingLinesTab, PurchaseLines } from './PurchaseLines';
-import { PurchaseOrderFooter, withoutModeText } from './PurchaseOrderFooter';
+import { PurchaseOrderFields } from './PurchaseOrderFields';
+import { PurchaseOrderFooter } from './PurchaseOrderFooter';
 import { formNotices } from './purchaseNotices';
-import { orderDisplayNumber, type PurchaseOrder, TRANSPORT_MODE_LABELS } from './purchaseOrder';
+import { orderDisplayNumber, type PurchaseOrder } from './purchaseOrder';
 import { displayCurrency } from './purchasePress';
 import { SheetSubtitle } from './SheetSubtitle';
 import type { Supplier } from './supplierRecord';
@@ -94,7 +92,11 @@ function FormContent({ entry, press, price, ...form }: ReturnType<typeof usePurc
   const isLocked = form.isSending || (stored !== undefined && stored.etat !== 'ok');
   const opensLine = sheet?.name === 'line' ? lines.find(({ id }) => id === sheet.id) : undefined;
   const notices = formNotices({
-    ...{ references: lists, figures, plan, standings, stored },
+    references: lists,
+    figures,
+    plan,
+    standings,
+    stored,
     setAside: entered.setAside,
     tellsClosedLines: press.isAboutClosedLines(form.alert),
     reload: form.reload,
@@ -165,34 +167,13 @@ function FormContent({ entry, press, price, ...form }: ReturnType<typeof usePurc
         }
       >
         <BandeauAvis avis={notices} deplies={showsNotices} onBasculer={() => setShowsNotices(!showsNotices)} />
-        <fieldset disabled={isLocked} className="purchase-form__fields">
-          <PickerField
-            label="Entrepôt destinataire"
-            leadingIcon="warehouse"
-            displayValue={plan.choice.warehouse}
-            placeholder="Choisir l’entrepôt"
-            error={!warehouseId && !plan.isWarehouseOptional}
-            onClick={() => setSheet({ name: 'warehouse' })}
-          />
-          <div className="purchase-form__pair">
-            <Field
-              kind="date"
-              label="Réception prévue"
-              required
-              value={entered.expectedDate}
-              onChange={entry.setExpectedDate}
-              error={!entered.expectedDate}
-            />
-            <PickerField
-              label="Transport"
-              displayValue={transportText(figures.transport)}
-              onClick={() => setSheet({ name: 'transport' })}
-            />
-          </div>
-          <AddArticleButton
-            onClick={() => setSheet(warehouseId ? { name: 'search' } : { name: 'warehouse', thenSearch: true })}
-          />
-        </fieldset>
+        <PurchaseOrderFields
+          entry={entry}
+          disabled={isLocked}
+          onWarehouse={() => setSheet({ name: 'warehouse' })}
+          onTransport={() => setSheet({ name: 'transport' })}
+          onArticle={() => setSheet(warehouseId ? { name: 'search' } : { name: 'warehouse', thenSearch: true })}
+        />
         <div>
           <TabBar
             label="Contenu du bon"
@@ -281,9 +262,6 @@ function saveLabel(isNew: boolean, isSaving: boolean, isRereading: boolean): str
   if (isNew) return isSaving ? 'Création…' : 'Créer le BC';
   return isSaving ? 'Enregistrement…' : 'Enregistrer';
 }
-
-const transportText = ({ mode, total }: TransportFee) =>
-  mode === 'none' && total > 0 ? <span>{withoutModeText(total)}</span> : <span>{TRANSPORT_MODE_LABELS[mode]}</span>;
 
 /** An amount that was stored without its mode. */
 function keptFee(order: PurchaseOrder): TransportFee | undefined {

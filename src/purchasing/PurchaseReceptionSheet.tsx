@@ -12,6 +12,7 @@ import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { PickerField, PickerSheet } from '../kit/sheets/PickerSheet';
 import { useWarehouse } from '../kit/warehouses';
 import { type DocumentLine, goodsOf, packagingOf } from '../orders/orderRecord';
+import { alreadyReceivedText } from './orderState';
 import { isCrate } from './purchaseLines';
 import type { PurchaseOrder } from './purchaseOrder';
 import { lineUnits, unitsPerPackageOf } from './purchaseTotals';
@@ -121,16 +122,7 @@ function ReadState({ stored: { data, reading, error, refresh } }: { stored: Read
     );
   if (!data) return <Note tone="error" text="Ce bon est introuvable ou a été supprimé : rien n’a été reçu." />;
   if (data.status !== 'received') return null;
-  return (
-    <Note
-      tone="info"
-      text={
-        data.blNumber
-          ? `Ce bon a déjà été reçu (${data.blNumber}) : rien de plus n’entre en stock.`
-          : 'Ce bon a déjà été reçu : rien de plus n’entre en stock.'
-      }
-    />
-  );
+  return <Note tone="info" text={alreadyReceivedText(data)} />;
 }
 
 interface DestinationProps extends Pick<ReturnType<typeof destinationsOf>, 'offered' | 'notices'> {

@@ -1,7 +1,9 @@
 /** The order that a form edits, and whether it can still be changed. */
 import { derniereLecture } from '../kit/reads/derniereLecture';
+import { nettoyerMessage } from '../kit/reads/erreurLecture';
 import { createScreenState, type ScreenState } from '../kit/screenState';
 import { messageOf } from '../link/errors';
+import { alreadyReceivedText } from './orderState';
 import { orderDisplayNumber, type PurchaseOrder } from './purchaseOrder';
 import { readStoredOrder } from './storedOrder';
 
@@ -36,7 +38,7 @@ export function createEditedOrder(listed: PurchaseOrder, onRead: (order: Purchas
       if (order) onRead(order);
       change(order ? { order, etat: stateOf(order) } : { etat: 'supprime' });
     } catch (error) {
-      if (reads.estLaDerniere(reading)) change({ etat: 'illisible', erreur: messageOf(error) });
+      if (reads.estLaDerniere(reading)) change({ etat: 'illisible', erreur: nettoyerMessage(messageOf(error)) });
     }
   }
 
@@ -65,9 +67,7 @@ export function editedOrderNotice({ etat, order, erreur }: EditedOrder): string 
     case 'supprime':
       return 'Ce bon est supprimé. Rien ne peut être enregistré.';
     case 'recu':
-      return order.blNumber
-        ? `Ce bon a déjà été reçu (${order.blNumber}) : rien de plus n’entre en stock.`
-        : 'Ce bon a déjà été reçu : rien de plus n’entre en stock.';
+      return alreadyReceivedText(order);
     case 'facture':
       return `Le bon ${orderDisplayNumber(order)} était déjà facturé : rien de plus n’a été écrit.`;
     case 'illisible':

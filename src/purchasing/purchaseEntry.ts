@@ -119,7 +119,10 @@ export function createPurchaseEntry(opened: OpenedOrder, { warehouses, ...user }
       const { warehouses, switches, rules } = lists;
       const plan = planOf(entered.warehouseId, stored?.order, user, warehouses, switches, rules);
       return {
-        ...{ entered, lists, stored, plan },
+        entered,
+        lists,
+        stored,
+        plan,
         figures: purchaseFigures(entered, lists, stored?.order),
         standings: standingsOf(entered.lines, plan),
       };
@@ -150,7 +153,10 @@ export function createPurchaseEntry(opened: OpenedOrder, { warehouses, ...user }
 
   return {
     ...state,
-    ...{ opened, references, edited, view },
+    opened,
+    references,
+    edited,
+    view,
     open() {
       const stop = references.subscribe(settleWarehouse);
       references.load();

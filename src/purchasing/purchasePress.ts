@@ -147,7 +147,10 @@ export function createPurchasePress(entry: PurchaseEntry, onSaved: (order: Purch
   }
 
   return {
-    ...{ sends, refusal, save, loss },
+    sends,
+    refusal,
+    save,
+    loss,
     isAboutClosedLines: (text) => text !== undefined && text === closedRefusal,
     mayHaveChanged: () => !isSaved && (sends.read().inDoubt.length > 0 || sends.read().isDuplicate),
   };

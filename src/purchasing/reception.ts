@@ -2,14 +2,11 @@ import { isFalse } from '../kit/reads/isFalse';
 import { isTrue } from '../kit/reads/recordValues';
 import type { ConfirmOptions } from '../kit/sheets/ConfirmProvider';
 import type { Warehouse } from '../kit/warehouses';
+import { isForEmpties, warehouseLabel } from './destinationWarehouse';
 import { orderDisplayNumber, type PurchaseOrder } from './purchaseOrder';
 import type { ReceptionAnswer } from './supplierWrites';
 
 /* Into which warehouse an order is received, and what its user is told. */
-
-const takesOnlyEmpties = ({ isEmptyPackagingOnly }: Warehouse): boolean => isTrue(isEmptyPackagingOnly);
-
-const labelOf = ({ name, code, id }: Warehouse): string => name || code || id;
 
 interface Destinations {
   /** Where full goods may go. */
@@ -22,7 +19,7 @@ interface Destinations {
 
 export function destinationsOf({ warehouseId }: PurchaseOrder, warehouses: readonly Warehouse[]): Destinations {
   const all = warehouses.filter(({ deletedAt }) => !deletedAt);
-  const offered = all.filter((warehouse) => !takesOnlyEmpties(warehouse));
+  const offered = all.filter((warehouse) => !isForEmpties(warehouse));
   const own = all.find(({ id }) => String(id) === String(warehouseId));
   const proposed =
     offered.find((warehouse) => warehouse === own) ??
@@ -31,18 +28,18 @@ export function destinationsOf({ warehouseId }: PurchaseOrder, warehouses: reado
     offered[0];
 
   const notices: string[] = [];
-  if (own && takesOnlyEmpties(own)) {
+  if (own && isForEmpties(own)) {
     notices.push(
       proposed
-        ? `L’entrepôt du bon (« ${labelOf(own)} ») est réservé aux emballages vides : un entrepôt de marchandise est proposé à la place.`
-        : `L’entrepôt du bon (« ${labelOf(own)} ») est réservé aux emballages vides : aucun entrepôt de marchandise n’existe pour recevoir la marchandise pleine.`,
+        ? `L’entrepôt du bon (« ${warehouseLabel(own)} ») est réservé aux emballages vides : un entrepôt de marchandise est proposé à la place.`
+        : `L’entrepôt du bon (« ${warehouseLabel(own)} ») est réservé aux emballages vides : aucun entrepôt de marchandise n’existe pour recevoir la marchandise pleine.`,
     );
   }
   const others = all.filter(
-    (warehouse) => takesOnlyEmpties(warehouse) && warehouse !== own && !isFalse(warehouse.isActive),
+    (warehouse) => isForEmpties(warehouse) && warehouse !== own && !isFalse(warehouse.isActive),
   );
   if (proposed && others.length > 0) {
-    const labels = others.map(labelOf).join(', ');
+    const labels = others.map((warehouse) => warehouseLabel(warehouse)).join(', ');
     notices.push(`Non proposés (emballages vides uniquement — la marchandise pleine n’y entre pas) : ${labels}.`);
   }
   return { offered, proposed, notices };
