@@ -67,11 +67,13 @@ function SupplierPage({ id }: { id: string }) {
     setFilter(filterOnTab(filter, next));
   };
   const newOrder = () => setSheet({ name: 'orderForm' });
+  const replenish = () => setSheet({ name: 'replenish' });
   const [savedOrder, setSavedOrder] = useState<PurchaseOrder>();
   useActionOfAddress((action) => {
-    if (action !== 'new-order' || !mayOrder) return;
+    const begin = { 'new-order': newOrder, 'auto-replenish': replenish }[action];
+    if (!begin || !mayOrder) return;
     showTab('orders');
-    newOrder();
+    begin();
   });
   const openSettlement = useCallback(
     (settlement: Pick<SupplierSettlement, 'id'>) =>
@@ -152,10 +154,21 @@ function SupplierPage({ id }: { id: string }) {
           onFilters={() => setSheet({ name: 'filters' })}
         />
       )}
-      <PullToRefresh key={tab} onRefresh={refresh} className={hasOrderButton ? 'list scroll--action' : 'list'}>
+      <PullToRefresh key={tab} onRefresh={refresh} className={hasOrderButton ? 'list scroll--actions' : 'list'}>
         {rows[tab]()}
       </PullToRefresh>
-      {hasOrderButton && <RoundButton label="Nouveau bon de commande" onClick={newOrder} />}
+      {hasOrderButton && (
+        <>
+          <RoundButton
+            icon="replenishment"
+            label="Réapprovisionnement automatique"
+            hint="Calcul auto des besoins"
+            isSecond
+            onClick={replenish}
+          />
+          <RoundButton label="Nouveau bon de commande" onClick={newOrder} />
+        </>
+      )}
       {tab === 'settlements' && selection.chosen.length > 1 && (
         <footer className="merge-bar">
           <Button

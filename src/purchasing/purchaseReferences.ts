@@ -164,7 +164,7 @@ export const readList = async <Row extends object>(path: string): Promise<readon
   listOf<Row>(await apiRequest(path), UNEXPECTED_ANSWER);
 
 /** The same, where no answer stands for no rows. */
-const readRows = async <Row extends object>(path: string): Promise<readonly Row[]> =>
+export const readRows = async <Row extends object>(path: string): Promise<readonly Row[]> =>
   listOf<Row>((await apiRequest(path)) || [], UNEXPECTED_ANSWER);
 
 export const byId = <Row extends { id: string }>(rows: readonly Row[]): ById<Row> =>
@@ -172,5 +172,7 @@ export const byId = <Row extends { id: string }>(rows: readonly Row[]): ById<Row
 
 const productsOf = (products: readonly Product[]) => ({
   products: byId(products),
-  activeProducts: products.filter(({ isArchived, deletedAt }) => !isTrue(isArchived) && !deletedAt),
+  activeProducts: products.filter(isOrderable),
 });
+
+export const isOrderable = ({ isArchived, deletedAt }: Product): boolean => !isTrue(isArchived) && !deletedAt;

@@ -10,7 +10,7 @@ const TEXTS = [
 ];
 
 /** What stands in the fields of the form. */
-export interface EmployeeForm extends Record<(typeof TEXTS)[number], string> {
+interface EmployeeForm extends Record<(typeof TEXTS)[number], string> {
   position: string;
   status: string;
   hireDate: string;
@@ -50,8 +50,14 @@ export function saveEmployee(form: EmployeeForm, id: string | undefined, entry: 
     entry,
     newId: () => nouvelIdPrefixe('EMP', 3),
     fields: {
-      ...{ ...texts, position, customPosition: position === 'other' ? texts.customPosition : null },
-      ...{ hireDate: hireDate || null, endDate: endDate || null, baseSalary: Number(baseSalary), currency, status },
+      ...texts,
+      position,
+      customPosition: position === 'other' ? texts.customPosition : null,
+      hireDate: hireDate || null,
+      endDate: endDate || null,
+      baseSalary: Number(baseSalary),
+      currency,
+      status,
     },
   });
 }

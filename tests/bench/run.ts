@@ -19,6 +19,7 @@ import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSettlements } from './settlements';
 import { measureSlips } from './slips';
+import { measureStaff } from './staff';
 import { measureStart } from './start';
 import { measureStock } from './stock';
 import { measureSuppliers } from './suppliers';
@@ -39,6 +40,7 @@ const MEASUREMENTS = {
   deliveries: measureDeliveries,
   stock: measureStock,
   suppliers: measureSuppliers,
+  staff: measureStaff,
   settlements: measureSettlements,
 };
 
