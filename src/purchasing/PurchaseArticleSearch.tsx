@@ -123,7 +123,7 @@ const Results = memo(function Results({ search, families, offer, catalog, stocks
   const { matches, labelOf } = families;
   const rows = useMemo(() => searchOffer(offer, search, { matches, labelOf }), [offer, search, matches, labelOf]);
   return (
-    <ArticleResults rows={rows} search={search} empty={whyEmpty(catalog, offer, search, results)}>
+    <ArticleResults rows={rows} search={search} heightPx={92} empty={whyEmpty(catalog, offer, search, results)}>
       {({ product, isClosed }) =>
         isClosed ? (
           <ClosedArticleRow key={product.id} product={product} warehouse={results.warehouse} />

@@ -11,7 +11,14 @@ import {
   warehouseReplacedNotice,
 } from './destinationWarehouse';
 import { changeQuantity, removeLine } from './lineCommands';
-import { enteredLines, frozenPackagingView, isDeposit } from './orderLines';
+import {
+  contentOf,
+  enteredLines,
+  entryFingerprint,
+  frozenPackagingView,
+  isDeposit,
+  storedOrderFingerprint,
+} from './orderLines';
 import { type CheckedOrder, refuseLines, validatePurchaseOrder } from './purchaseChecks';
 import { computePackagingLines } from './purchaseDeposits';
 import { missingSheetsText, unreadableListsText } from './purchaseNotices';
@@ -135,6 +142,31 @@ test('a deposit from elsewhere is never taken for goods, and goods without an id
   const lines = [line({ id: undefined }), line({ type: 'packaging' }), line({ packagingType: 'crate' })];
   expect(lines.map(isDeposit)).toEqual([false, true, true]);
   expect(enteredLines(lines).map(({ id }) => id)).toEqual([expect.stringMatching(/^L\d+/)]);
+});
+
+test('an entry is the same as the stored order until something of it is changed', () => {
+  // The count of its transport fee is that of earlier lines, and one line has no id.
+  const order = {
+    id: 'PO1',
+    supplierId: 'S1',
+    lines: [line({ id: undefined, quantity: 3, unitsPerPackage: 12 }), line({ type: 'packaging', bottleId: 'B1' })],
+    expectedDate: '2027-01-11T00:00:00.000Z',
+    transportFeeMode: 'per_bottle',
+    transportFeeUnitCost: 50,
+    transportFeeUnitCount: 10,
+    transportFee: 500,
+  } as const;
+  const content = contentOf(order);
+  const changes = [
+    { expectedDate: '2027-01-12' },
+    { warehouseId: '3' },
+    { transport: NO_TRANSPORT_FEE },
+    { lines: [] },
+  ];
+  expect([content.transport.total, entryFingerprint(content)]).toEqual([1_800, storedOrderFingerprint(order)]);
+  expect(
+    changes.filter((change) => entryFingerprint({ ...content, ...change }) === storedOrderFingerprint(order)),
+  ).toEqual([]);
 });
 
 // ---------- Transport ----------
