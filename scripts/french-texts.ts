@@ -47,16 +47,19 @@ export function readTexts(file: string, source: string): Found {
 /** Fields and attributes of our own that hold what is shown: there a lone word is a text too. */
 const TEXT_FIELDS = /^(?:\w*[lL]abel|\w*[tT]itle|text|help|message|description|question|example|phrase|unit)$/;
 
-/** An element, an attribute that is translated, a field for a text, or the name of a printed row. */
+/** An element, a printed page, an attribute that is translated, a field for a text, or the name of a printed row. */
 function showsTexts(node: Node): boolean {
   if (node.type === 'JSXAttribute') {
     const name = String(node.name.name);
     return ATTRIBUTS_TRADUITS.includes(name) || TEXT_FIELDS.test(name);
   }
-  if (node.type === 'CallExpression') return node.callee.type === 'Identifier' && node.callee.name === 'ticketRow';
+  if (node.type === 'CallExpression') return isNamed(node.callee, 'ticketRow');
+  if (node.type === 'TaggedTemplateExpression') return isNamed(node.tag, 'html');
   if (node.type === 'Property') return node.key.type === 'Identifier' && TEXT_FIELDS.test(node.key.name);
   return node.type === 'JSXElement' || node.type === 'JSXFragment';
 }
+
+const isNamed = (node: Node, ...names: string[]) => node.type === 'Identifier' && names.includes(node.name);
 
 /** Code that shows one of its own parts as it is. */
 const HANDS_ON = new Set<Node['type']>([
@@ -180,6 +183,8 @@ function jsxText(source: string): string {
 
 function holdsMarkup(node: Node): boolean {
   if (node.type === 'JSXElement' || node.type === 'JSXFragment') return true;
+  // Both make an element of a name.
+  if (node.type === 'CallExpression' && isNamed(node.callee, 'asPrinted', 'ticketData')) return true;
   return (node.type === 'TemplateElement' && /<\/?[a-z]/i.test(node.value.raw)) || childrenOf(node).some(holdsMarkup);
 }
 
@@ -259,8 +264,9 @@ function looksFrench(text: string): boolean {
   if (/\{(?!\d+\})|[;=](?! )|--/.test(text) || NO_TEXTS.includes(text)) return false;
   if (/[À-ÖØ-öø-ÿœŒ’«»…—→]/.test(text) || LONE_WORDS.includes(text)) return true;
   if (ENGLISH_WORDS.test(text)) return false;
-  // "3 bons", "Montant", "PIN incorrect", "Wi-Fi local". A lone lower-case word may as well be a code.
-  const words = /^(?:\{0\} |\p{Lu}{2,} )?\(?\p{L}\p{Ll}(?:\p{Ll}+|-\p{L}+)(?: [\p{L}{}\d():.,&/?%=×-]+)*\)?$/u;
+  // "3 bons", "Montant", "PIN incorrect", "Wi-Fi local", "N° virement". A lone lower-case word may as well be a code.
+  const words =
+    /^(?:\{0\} |\p{Lu}{2,} |N° |− )?\(?\p{L}\p{Ll}(?:\p{Ll}+(?:\(s\)|\/\p{Lu}\p{Ll}+)?|-\p{L}+)(?: [\p{L}{}\d():.,&/?%=×-]+)*\)?$/u;
   return FRENCH_WORDS.test(text) || (words.test(text) && !/^\p{Ll}+$/u.test(text));
 }
 
