@@ -1,8 +1,6 @@
 /**
- * Lists the French texts of the interface as the translation looks them up, which is how the catalogues write them:
- *
- *     npm run texts                  every text with its place, then what could not be read
- *     npm run texts -- --missing en  only the texts that the English catalogue lacks
+ * `npm run texts` lists the French texts of the interface as the translation looks them up, which is how the catalogues
+ * write them: each with its place, then what could not be read.
  */
 import { readdirSync, readFileSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
@@ -273,26 +271,23 @@ function looksFrench(text: string): boolean {
 /** The files whose texts the pages show, and what was found in each. */
 export function readPages(): (Found & { file: string })[] {
   return readdirSync('src', { recursive: true, encoding: 'utf8' })
-    .filter((name) => /\.tsx?$/.test(name) && !/\.test\.|^translation\/|^link\/language\.|^kit\/gallery/.test(name))
+    .filter(
+      (name) =>
+        /\.tsx?$/.test(name) && !/\.test\.|^translation\/|^link\/language\.|^kit\/(?:gallery|.*Pieces\.)/.test(name),
+    )
     .sort()
     .map((name) => ({ file: `src/${name}`, ...readTexts(name, readFileSync(`src/${name}`, 'utf8')) }));
 }
 
-function main(args: string[]): void {
-  const missing = args.includes('--missing') ? args[args.indexOf('--missing') + 1] : undefined;
-  const known: Record<string, string> = missing
-    ? JSON.parse(readFileSync(`src/translation/catalogues/${missing}.json`, 'utf8'))
-    : {};
-  const lines: string[] = [];
-  const unreadable: string[] = [];
-  for (const { file, texts, unreadable: unread } of readPages()) {
-    for (const { text, line } of texts) {
-      if (!(text in known) && !(text.trim() in known)) lines.push(`${JSON.stringify(text)}  ${file}:${line}`);
-    }
-    unreadable.push(...unread.map(({ reason, line }) => `${file}:${line}  ${reason}`));
+function main(): void {
+  const pages = readPages();
+  for (const { file, texts } of pages) {
+    for (const { text, line } of texts) console.log(`${JSON.stringify(text)}  ${file}:${line}`);
   }
-  if (unreadable.length > 0) lines.push('', 'Could not be read:', ...unreadable);
-  console.log(lines.join('\n'));
+  const unreadable = pages.flatMap(({ file, unreadable: found }) =>
+    found.map(({ reason, line }) => `${file}:${line}  ${reason}`),
+  );
+  if (unreadable.length > 0) console.log(['', 'Could not be read:', ...unreadable].join('\n'));
 }
 
-if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) main(process.argv.slice(2));
+if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) main();

@@ -1,7 +1,7 @@
 import { saveRecord } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import { nouvelIdPrefixe } from '../products/productRecord';
-import { currencyOf, type Employee, employeeStatus } from './employeeRecord';
+import { currencyOf, type Employee } from './employeeRecord';
 import { dayOf } from './payrollRecords';
 
 const TEXTS = [
@@ -26,7 +26,7 @@ export const employeeForm = (employee: Partial<Employee> = {}): EmployeeForm => 
     string
   >),
   position: employee.position || 'warehouse',
-  status: employeeStatus(employee),
+  status: employee.status || 'active',
   hireDate: dayOf(employee.hireDate),
   endDate: dayOf(employee.endDate),
   baseSalary: employee.baseSalary ?? '',

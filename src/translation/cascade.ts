@@ -185,7 +185,7 @@ const isolateColon: Isolate = (text) => {
 
 /** "Ligne 3", "Étape 2/5", "Emballage 12 500 Ar". */
 const isolateNumber: Isolate = (text) => {
-  const number = /\s+(?:\d+(?:\/\d+)?|\d[\d\s.,]*\sAr)$/.exec(text)?.[0];
+  const number = /\s+\d[\d\s.,/]*(?:\sAr)?$/.exec(text)?.[0];
   const core = number && text.slice(0, -number.length);
   return core && /\p{L}[.)»]?$/u.test(core) ? ['', core, number] : undefined;
 };

@@ -11,6 +11,7 @@ import { measureAgenda } from './agenda';
 import { measureClients } from './clients';
 import { measureDeliveries } from './deliveries';
 import { measureDrawnRows } from './drawnRows';
+import { measureLanguages } from './languages';
 import { print } from './measurement';
 import { measureOrders } from './orders';
 import { measureProducts } from './products';
@@ -29,6 +30,7 @@ const MEASUREMENTS = {
   relay: measureRelay,
   start: measureStart,
   taps: measureTaps,
+  languages: measureLanguages,
   slips: measureSlips,
   rows: measureDrawnRows,
   agenda: measureAgenda,
