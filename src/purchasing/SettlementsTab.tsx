@@ -5,10 +5,10 @@ import { formatDateHeure } from '../kit/formats';
 import { LongList } from '../kit/LongList';
 import { Note } from '../kit/Note';
 import { numberOrIdRef } from '../supplier-settlements/settlementRecord';
+import { isPending } from './merge/settlementMerge';
+import type { MergeSelection } from './merge/useMergeSelection';
 import { PaperCard } from './PaperCard';
-import { isPending } from './settlementMerge';
 import { currencyOf, type SupplierSettlement, settlementStatusChip } from './supplierRecord';
-import type { MergeSelection } from './useMergeSelection';
 
 interface SettlementsTabProps {
   /** Those that the filters keep. */

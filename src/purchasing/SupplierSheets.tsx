@@ -2,11 +2,12 @@ import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
 import type { Confirm } from '../kit/sheets/ConfirmProvider';
 import type { DocumentLine } from '../orders/orderRecord';
 import { usePermissions } from '../shell/rights';
+import { SettlementMergeSheet } from './merge/SettlementMergeSheet';
+import { PurchaseOrderDetailSheet } from './order/PurchaseOrderDetailSheet';
+import { PurchaseOrderFormSheet } from './order-form/PurchaseOrderFormSheet';
 import { orderLockTitle } from './orderState';
-import { PurchaseOrderDetailSheet } from './PurchaseOrderDetailSheet';
-import { PurchaseOrderFormSheet } from './PurchaseOrderFormSheet';
 import type { PurchaseOrder } from './purchaseOrder';
-import { SettlementMergeSheet } from './SettlementMergeSheet';
+import { AutoReplenishSheet } from './replenishment/AutoReplenishSheet';
 import { SupplierActionsSheet } from './SupplierActionsSheet';
 import { SupplierDocumentDetailsSheet } from './SupplierDocumentDetailsSheet';
 import { SupplierFilterSheet } from './SupplierFilterSheet';
@@ -16,7 +17,7 @@ import type { Supplier, SupplierDocument, SupplierSettlement } from './supplierR
 import type { useSupplierCommands } from './useSupplierCommands';
 
 export type OpenSheet =
-  | { name: 'actions' | 'filters' | 'supplier' }
+  | { name: 'actions' | 'filters' | 'supplier' | 'replenish' }
   | { name: 'order'; order: PurchaseOrder }
   /** A new order, with what it begins with, or the one to change. */
   | { name: 'orderForm'; order?: PurchaseOrder; lines?: readonly DocumentLine[]; warehouseId?: string }
@@ -115,6 +116,15 @@ export function SupplierSheets({
             close();
             if (mayHaveChanged) onRefresh();
           }}
+        />
+      );
+    case 'replenish':
+      return (
+        <AutoReplenishSheet
+          open
+          supplier={supplier}
+          onClose={close}
+          onConfirm={(lines, warehouseId) => onSheet({ name: 'orderForm', lines, warehouseId })}
         />
       );
     case 'merge':

@@ -11,6 +11,7 @@ import { measureAgenda } from './agenda';
 import { measureClients } from './clients';
 import { measureDeliveries } from './deliveries';
 import { measureDrawnRows } from './drawnRows';
+import { measureLanguages } from './languages';
 import { print } from './measurement';
 import { measureOrders } from './orders';
 import { measureProducts } from './products';
@@ -19,6 +20,7 @@ import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSettlements } from './settlements';
 import { measureSlips } from './slips';
+import { measureStaff } from './staff';
 import { measureStart } from './start';
 import { measureStock } from './stock';
 import { measureSuppliers } from './suppliers';
@@ -28,6 +30,7 @@ const MEASUREMENTS = {
   relay: measureRelay,
   start: measureStart,
   taps: measureTaps,
+  languages: measureLanguages,
   slips: measureSlips,
   rows: measureDrawnRows,
   agenda: measureAgenda,
@@ -39,6 +42,7 @@ const MEASUREMENTS = {
   deliveries: measureDeliveries,
   stock: measureStock,
   suppliers: measureSuppliers,
+  staff: measureStaff,
   settlements: measureSettlements,
 };
 

@@ -2,9 +2,9 @@ import './install';
 
 import { createGuard } from '../../src/journal/useGuardedSend';
 import { login } from '../../src/link/account';
-import { createPurchaseEntry } from '../../src/purchasing/purchaseEntry';
+import { createPurchaseEntry } from '../../src/purchasing/order-form/purchaseEntry';
+import { createPurchasePress, MSG_DELAI } from '../../src/purchasing/order-form/purchasePress';
 import type { PurchaseOrder } from '../../src/purchasing/purchaseOrder';
-import { createPurchasePress, MSG_DELAI } from '../../src/purchasing/purchasePress';
 import { startPhone } from '../../src/startPhone';
 
 // The running application, as far as somebody who orders from a supplier uses it. Each start evaluates this file anew.
