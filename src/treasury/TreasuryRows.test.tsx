@@ -11,7 +11,7 @@ test('what the server computer wrote of a movement is translated, what somebody 
     const movement = {
       id: 'M1',
       treasuryId: 'T1',
-      type: 'out',
+      type: 'out' as const,
       amount: 500,
       description: 'Transfert vers Itaosy',
       documentType,
