@@ -16,6 +16,7 @@ import { measureOrders } from './orders';
 import { measureProducts } from './products';
 import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
+import { measureSettlements } from './settlements';
 import { measureSlips } from './slips';
 import { measureStart } from './start';
 import { measureStock } from './stock';
@@ -36,6 +37,7 @@ const MEASUREMENTS = {
   deliveries: measureDeliveries,
   stock: measureStock,
   suppliers: measureSuppliers,
+  settlements: measureSettlements,
 };
 
 const wanted = process.argv.slice(2);
