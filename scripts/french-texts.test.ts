@@ -32,13 +32,13 @@ test.each<[string, string, string[]]>([
   ['glued texts', "const a = 'Solde de ' + nom + ' : ' + (n + 1);", ['Solde de {0} : {1}']],
   [
     'printed pages',
-    'html`<style>p{color:red}</style><p class="${c}">Imprimé le ${d}</p>\n  ${l.map((x) => html`<td>Total</td><td>${x} Ar</td>`)}`',
-    ['Imprimé le {0}', 'Total'],
+    'html`<style>p{color:red}</style><p class="${c}">Imprimé le ${d}</p>\n  ${l.map((x) => html`<td>total</td><td>${x} Ar</td>`)} Caisse : ${asPrinted(nom)}`',
+    ['Imprimé le {0}', ' Caisse : ', 'total'],
   ],
   [
     'short labels, whatever signs they hold',
-    "a('Traitement…', 'PIN incorrect', 'Produits & Stock', 'Wi-Fi local', 'A4 landscape', 'card card--row')",
-    ['Traitement…', 'PIN incorrect', 'Produits & Stock', 'Wi-Fi local'],
+    "a('Traitement…', 'PIN incorrect', 'Produits & Stock', 'Wi-Fi local', 'N° reçu(s)', 'A4 landscape', 'card card--row')",
+    ['Traitement…', 'PIN incorrect', 'Produits & Stock', 'Wi-Fi local', 'N° reçu(s)'],
   ],
   [
     'no names, codes or messages for developers',

@@ -1,8 +1,6 @@
 /**
- * Lists the French texts of the interface as the translation looks them up, which is how the catalogues write them:
- *
- *     npm run texts                  every text with its place, then what could not be read
- *     npm run texts -- --missing en  only the texts that the English catalogue lacks
+ * `npm run texts` lists the French texts of the interface as the translation looks them up, which is how the catalogues
+ * write them: each with its place, then what could not be read.
  */
 import { readdirSync, readFileSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
@@ -47,16 +45,19 @@ export function readTexts(file: string, source: string): Found {
 /** Fields and attributes of our own that hold what is shown: there a lone word is a text too. */
 const TEXT_FIELDS = /^(?:\w*[lL]abel|\w*[tT]itle|text|help|message|description|question|example|phrase|unit)$/;
 
-/** An element, an attribute that is translated, a field for a text, or the name of a printed row. */
+/** An element, a printed page, an attribute that is translated, a field for a text, or the name of a printed row. */
 function showsTexts(node: Node): boolean {
   if (node.type === 'JSXAttribute') {
     const name = String(node.name.name);
     return ATTRIBUTS_TRADUITS.includes(name) || TEXT_FIELDS.test(name);
   }
-  if (node.type === 'CallExpression') return node.callee.type === 'Identifier' && node.callee.name === 'ticketRow';
+  if (node.type === 'CallExpression') return isNamed(node.callee, 'ticketRow');
+  if (node.type === 'TaggedTemplateExpression') return isNamed(node.tag, 'html');
   if (node.type === 'Property') return node.key.type === 'Identifier' && TEXT_FIELDS.test(node.key.name);
   return node.type === 'JSXElement' || node.type === 'JSXFragment';
 }
+
+const isNamed = (node: Node, ...names: string[]) => node.type === 'Identifier' && names.includes(node.name);
 
 /** Code that shows one of its own parts as it is. */
 const HANDS_ON = new Set<Node['type']>([
@@ -180,6 +181,8 @@ function jsxText(source: string): string {
 
 function holdsMarkup(node: Node): boolean {
   if (node.type === 'JSXElement' || node.type === 'JSXFragment') return true;
+  // Both make an element of a name.
+  if (node.type === 'CallExpression' && isNamed(node.callee, 'asPrinted', 'ticketData')) return true;
   return (node.type === 'TemplateElement' && /<\/?[a-z]/i.test(node.value.raw)) || childrenOf(node).some(holdsMarkup);
 }
 
@@ -259,34 +262,32 @@ function looksFrench(text: string): boolean {
   if (/\{(?!\d+\})|[;=](?! )|--/.test(text) || NO_TEXTS.includes(text)) return false;
   if (/[À-ÖØ-öø-ÿœŒ’«»…—→]/.test(text) || LONE_WORDS.includes(text)) return true;
   if (ENGLISH_WORDS.test(text)) return false;
-  // "3 bons", "Montant", "PIN incorrect", "Wi-Fi local". A lone lower-case word may as well be a code.
-  const words = /^(?:\{0\} |\p{Lu}{2,} )?\(?\p{L}\p{Ll}(?:\p{Ll}+|-\p{L}+)(?: [\p{L}{}\d():.,&/?%=×-]+)*\)?$/u;
+  // "3 bons", "Montant", "PIN incorrect", "Wi-Fi local", "N° virement". A lone lower-case word may as well be a code.
+  const words =
+    /^(?:\{0\} |\p{Lu}{2,} |N° |− )?\(?\p{L}\p{Ll}(?:\p{Ll}+(?:\(s\)|\/\p{Lu}\p{Ll}+)?|-\p{L}+)(?: [\p{L}{}\d():.,&/?%=×-]+)*\)?$/u;
   return FRENCH_WORDS.test(text) || (words.test(text) && !/^\p{Ll}+$/u.test(text));
 }
 
 /** The files whose texts the pages show, and what was found in each. */
 export function readPages(): (Found & { file: string })[] {
   return readdirSync('src', { recursive: true, encoding: 'utf8' })
-    .filter((name) => /\.tsx?$/.test(name) && !/\.test\.|^translation\/|^link\/language\.|^kit\/gallery/.test(name))
+    .filter(
+      (name) =>
+        /\.tsx?$/.test(name) && !/\.test\.|^translation\/|^link\/language\.|^kit\/(?:gallery|.*Pieces\.)/.test(name),
+    )
     .sort()
     .map((name) => ({ file: `src/${name}`, ...readTexts(name, readFileSync(`src/${name}`, 'utf8')) }));
 }
 
-function main(args: string[]): void {
-  const missing = args.includes('--missing') ? args[args.indexOf('--missing') + 1] : undefined;
-  const known: Record<string, string> = missing
-    ? JSON.parse(readFileSync(`src/translation/catalogues/${missing}.json`, 'utf8'))
-    : {};
-  const lines: string[] = [];
-  const unreadable: string[] = [];
-  for (const { file, texts, unreadable: unread } of readPages()) {
-    for (const { text, line } of texts) {
-      if (!(text in known) && !(text.trim() in known)) lines.push(`${JSON.stringify(text)}  ${file}:${line}`);
-    }
-    unreadable.push(...unread.map(({ reason, line }) => `${file}:${line}  ${reason}`));
+function main(): void {
+  const pages = readPages();
+  for (const { file, texts } of pages) {
+    for (const { text, line } of texts) console.log(`${JSON.stringify(text)}  ${file}:${line}`);
   }
-  if (unreadable.length > 0) lines.push('', 'Could not be read:', ...unreadable);
-  console.log(lines.join('\n'));
+  const unreadable = pages.flatMap(({ file, unreadable: found }) =>
+    found.map(({ reason, line }) => `${file}:${line}  ${reason}`),
+  );
+  if (unreadable.length > 0) console.log(['', 'Could not be read:', ...unreadable].join('\n'));
 }
 
-if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) main(process.argv.slice(2));
+if (process.argv[1] && import.meta.url === pathToFileURL(process.argv[1]).href) main();

@@ -30,17 +30,22 @@ export function samplePayrollMovements(calendar: Calendar): Entry[] {
   const [{ id, period, netAmount, createdAt }] = samplePayments(calendar) as [SalaryPayment];
   return [
     {
-      ...{ treasuryId: ACCOUNT, type: 'in', amount: OPENED_WITH, description: 'Ouverture de caisse' },
-      ...{ documentType: 'opening', createdAt: on(calendar.monthDay(2, 1)) },
+      treasuryId: ACCOUNT,
+      type: 'in',
+      amount: OPENED_WITH,
+      description: 'Ouverture de caisse',
+      documentType: 'opening',
+      createdAt: on(calendar.monthDay(2, 1)),
     },
     {
-      ...{
-        treasuryId: ACCOUNT,
-        type: 'out',
-        amount: netAmount!,
-        description: `Salaire ${period}: Solofo Rakotondrabe`,
-      },
-      ...{ documentType: 'payment', documentId: id, documentNumber: id, createdAt: createdAt! },
+      treasuryId: ACCOUNT,
+      type: 'out',
+      amount: netAmount!,
+      description: `Salaire ${period}: Solofo Rakotondrabe`,
+      documentType: 'payment',
+      documentId: id,
+      documentNumber: id,
+      createdAt: createdAt!,
     },
   ];
 }
@@ -65,8 +70,12 @@ export function sampleAdvances({ monthDay, dayKey, today }: Calendar): SalaryAdv
   return [
     // Its cash left the collector's box this morning.
     advance('ADV20270114081500123456', dayKey(0), 15_000, 'approved', {
-      ...{ treasuryId: 'T1', reason: 'Frais scolaires', createdAt: now, updatedAt: now },
-      ...{ createdBy: 'U-recouvre', createdByName: 'Hery Tsaratany' },
+      treasuryId: 'T1',
+      reason: 'Frais scolaires',
+      createdAt: now,
+      updatedAt: now,
+      createdBy: 'U-recouvre',
+      createdByName: 'Hery Tsaratany',
     }),
     // Entered after the month was paid.
     advance('ADV-101', monthDay(1, 20), 40_000, 'approved', { createdAt: on(monthDay(0, 0)) }),
@@ -116,16 +125,15 @@ export function sampleDeductions({ monthDay }: Calendar): EmployeeDeduction[] {
     unitPrice: number,
     fields: Partial<EmployeeDeduction> = {},
   ) => ({
-    ...{
-      id,
-      employeeId: 'E1',
-      period: monthDay(months, 1).slice(0, 7),
-      status: 'pending',
-      itemName,
-      quantity,
-      unitPrice,
-    },
-    ...{ totalAmount: quantity * unitPrice, ...fields },
+    id,
+    employeeId: 'E1',
+    period: monthDay(months, 1).slice(0, 7),
+    status: 'pending',
+    itemName,
+    quantity,
+    unitPrice,
+    totalAmount: quantity * unitPrice,
+    ...fields,
   });
   return [
     deduction('DED-101', 0, 'Eau vive Ranomamy 1,5 L', 12, 750),
@@ -154,8 +162,12 @@ export function samplePayments({ monthDay }: Calendar): SalaryPayment[] {
   return [
     // Two days of its own, and four that reach into the present month.
     payment(PAID, 1, [30_000, 35_000, 6, 5_000], {
-      ...{ period: monthDay(1, 1).slice(0, 7), breakageDeduction: 5_000, treasuryId: ACCOUNT },
-      ...{ method: 'bank_transfer', reference: 'VIR 00457', notes: null },
+      period: monthDay(1, 1).slice(0, 7),
+      breakageDeduction: 5_000,
+      treasuryId: ACCOUNT,
+      method: 'bank_transfer',
+      reference: 'VIR 00457',
+      notes: null,
     }),
     payment(OFFICE_PAID, 2, [0, 20_000, 1, 0], { method: 'cash' }),
   ];
@@ -168,8 +180,11 @@ export const manyAdvancesAndBonuses = (
 ): { advances: SalaryAdvance[]; bonuses: Bonus[] } => {
   const record = (prefix: string) =>
     Array.from({ length: 10_000 }, (_, n) => ({
-      ...{ id: `${prefix}-${1_000 + n}`, employeeId: employees[n % employees.length]!, date: dayKey(n % 400) },
-      ...{ amount: 1_000 * (1 + (n % 50)), currency: 'MGA' },
+      id: `${prefix}-${1_000 + n}`,
+      employeeId: employees[n % employees.length]!,
+      date: dayKey(n % 400),
+      amount: 1_000 * (1 + (n % 50)),
+      currency: 'MGA',
     }));
   return {
     advances: record('ADV').map((advance) => ({ ...advance, status: 'approved', treasuryId: null })),

@@ -2,7 +2,6 @@ import { type ReactNode, useState } from 'react';
 import type { DeliveryZone } from '../client-records/clientRecord';
 import { Button } from '../kit/Button';
 import { Chip } from '../kit/Chip';
-import { roundToCent, toNumber } from '../kit/cents';
 import { SearchField } from '../kit/fields/SearchField';
 import { formatAriary } from '../kit/formats';
 import { onTap, tapFeedback, vibrate } from '../kit/gestures';
@@ -14,7 +13,7 @@ import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { SlipSubject } from '../slips/SlipSubject';
 import type { ServerSlip } from '../slips/slipRecord';
 import type { AgendaCommands } from './AgendaSlipCard';
-import { NO_ZONE } from './recoveryAgenda';
+import { amountDue, NO_ZONE } from './recoveryAgenda';
 
 // ---------- Zones ----------
 
@@ -136,7 +135,7 @@ interface SlipActionsSheetProps {
 export function SlipActionsSheet({ slip, phone, commands, onLitige, onClose }: SlipActionsSheetProps) {
   const { pay, reschedule, open } = commands;
   const isOpen = slip.status === 'validated';
-  const rest = roundToCent(toNumber(slip.nuBalance) + toNumber(slip.embBalance));
+  const rest = amountDue(slip);
   const choose = (action: () => void, vibrationMs = 15) => {
     vibrate(vibrationMs);
     onClose();
@@ -145,7 +144,7 @@ export function SlipActionsSheet({ slip, phone, commands, onLitige, onClose }: S
   return (
     <BottomSheet open onClose={onClose} title="Actions" initialHeightPct={52}>
       <SlipSubject slip={slip}>
-        {isOpen && rest > 0 && (
+        {rest > 0 && (
           <>
             {' · Reste : '}
             <Num>{formatAriary(rest)}</Num>
@@ -153,7 +152,7 @@ export function SlipActionsSheet({ slip, phone, commands, onLitige, onClose }: S
         )}
       </SlipSubject>
       <div>
-        {pay && isOpen && rest > 0 && (
+        {pay && rest > 0 && (
           <ActionSheetItem icon="card" ton="success" label="Encaisser" onClick={() => choose(() => pay(slip))} />
         )}
         {reschedule && isOpen && (

@@ -1,7 +1,6 @@
 import { memo } from 'react';
 import { SmallButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
-import { toNumber } from '../kit/cents';
 import { COLORS, type Tone } from '../kit/colors';
 import { formatAriary } from '../kit/formats';
 import { ripple, vibrate } from '../kit/gestures';
@@ -9,7 +8,7 @@ import { Icon } from '../kit/icons';
 import { Name, Num } from '../kit/Num';
 import type { ServerSlip } from '../slips/slipRecord';
 import { useCardSwipe } from './cardSwipe';
-import { formatDayMonth } from './recoveryAgenda';
+import { amountDue, formatDayMonth } from './recoveryAgenda';
 
 /** What can be done with a slip of the agenda. The object stays the same while the rights do. */
 export interface AgendaCommands {
@@ -43,9 +42,7 @@ export const AgendaSlipCard = memo(function AgendaSlipCard({
   const { id, number, date, status, clientName, totalAmount = 0, nuBalance = 0, embBalance = 0 } = slip;
   const { open, pay, reschedule, choose } = commands;
   const owes = status === 'validated' && (nuBalance > 0 || embBalance > 0);
-  // Nobody collects what reads "0 Ar".
-  const isDue = owes && Math.round(toNumber(nuBalance) + toNumber(embBalance)) > 0;
-  const onPay = isDue && pay ? () => pay(slip) : undefined;
+  const onPay = pay && amountDue(slip) > 0 ? () => pay(slip) : undefined;
   const onReschedule = reschedule && (() => reschedule(slip));
   const swipe = { onRight: onPay, onLeft: onReschedule, onLongPress: () => choose(slip) };
   const { uncovered, touch, isTap } = useCardSwipe(swipe);

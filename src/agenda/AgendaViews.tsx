@@ -1,4 +1,4 @@
-import { useDeferredValue, useMemo, useState } from 'react';
+import { useDeferredValue, useMemo } from 'react';
 import { IconButton } from '../kit/Button';
 import { localDayKey } from '../kit/days';
 import { EmptyState } from '../kit/EmptyState';
@@ -40,25 +40,31 @@ interface AgendaCalendarProps extends ViewProps {
   findSlips: () => Slips;
   dueOf: DueOf;
   today: Date;
+  /** The day that the user has moved to. */
+  anchor: Date;
   /** Earlier days, and what stands above them, are a pull away. */
-  opensAtToday: boolean;
+  opensAtAnchor: boolean;
 }
 
-/** The slips by the day on which they fall due, around a day that the user moves. */
-export function AgendaCalendar({ findSlips, filters, commands, dueOf, today, opensAtToday }: AgendaCalendarProps) {
-  const [anchor, setAnchor] = useState(today);
+/** The slips by the day on which they fall due, around one day. */
+export function AgendaCalendar({
+  findSlips,
+  filters,
+  commands,
+  dueOf,
+  today,
+  anchor,
+  opensAtAnchor,
+}: AgendaCalendarProps) {
   const { days, undated } = useMemo(() => agendaCalendar(findSlips(), dueOf, anchor), [findSlips, dueOf, anchor]);
   const rows = useMemo(() => days.flatMap((day) => [day, ...day.slips]), [days]);
   const [firstUndated] = undated;
-  // Who moves to another day keeps the arrows in sight.
-  const opensAtDay = opensAtToday && isSameLocalDay(anchor, today);
   const place = useMemo((): ListPlace => {
-    const isDue = (row: (typeof rows)[number]) => 'slips' in row && row.date >= today;
-    return { read: () => (opensAtDay ? Math.max(rows.findIndex(isDue), 0) : 0), write() {} };
-  }, [rows, opensAtDay, today]);
+    const isAhead = (row: (typeof rows)[number]) => 'slips' in row && row.date >= anchor;
+    return { read: () => (opensAtAnchor ? Math.max(rows.findIndex(isAhead), 0) : 0), write() {} };
+  }, [rows, opensAtAnchor, anchor]);
   return (
     <>
-      <DayChoice anchor={anchor} today={today} onChange={setAnchor} />
       {firstUndated && <UndatedSlips count={undated.length} onOpen={() => commands.open(firstUndated.id)} />}
       {rows.length === 0 ? (
         <EmptyState
@@ -67,7 +73,7 @@ export function AgendaCalendar({ findSlips, filters, commands, dueOf, today, ope
           message="Aucun recouvrement prévu sur les jours sélectionnés. Utilisez les flèches ou la date pour explorer une autre période."
         />
       ) : (
-        <LongList items={rows} of={`${filters} ${localDayKey(anchor)}`} heightPx={CARD_PX} place={place}>
+        <LongList items={rows} of={filters} heightPx={CARD_PX} place={place}>
           {(row) =>
             'slips' in row ? (
               <DayHead key={localDayKey(row.date)} day={row} isToday={isSameLocalDay(row.date, today)} />
@@ -87,7 +93,8 @@ interface DayChoiceProps {
   onChange: (day: Date) => void;
 }
 
-function DayChoice({ anchor, today, onChange }: DayChoiceProps) {
+/** Stands above the calendar, which opens at this day. */
+export function DayChoice({ anchor, today, onChange }: DayChoiceProps) {
   // A browser takes as long to build a field for a date as several cards: they come first.
   const hasField = useDeferredValue(true, false);
   const move = (days: number) => onChange(new Date(anchor.getFullYear(), anchor.getMonth(), anchor.getDate() + days));

@@ -20,7 +20,7 @@ import { marquerBordereauxPerimes } from '../slips/slipsStore';
 import { AgendaFilters, AgendaTabs, useAgendaFilter } from './AgendaFilters';
 import { SlipActionsSheet, ZoneFilterSheet } from './AgendaSheets';
 import type { AgendaCommands } from './AgendaSlipCard';
-import { AgendaCalendar, LitigeList, OverdueList } from './AgendaViews';
+import { AgendaCalendar, DayChoice, LitigeList, OverdueList } from './AgendaViews';
 import { AgendaPayment } from './BordereauxAgendaPayment';
 import { MyRecoveryHeader } from './RecoveryHeader';
 import { RecoveryReportSheet } from './RecoveryReportSheet';
@@ -36,6 +36,7 @@ type OpenSheet =
 /** The collector's days: what falls due, what is late, what is disputed, and what he has collected today. */
 export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, children }: AgendaProps) {
   const [today] = useState(midnight);
+  const [anchor, setAnchor] = useState(today);
   const { tab, zoneIds, search, ...filter } = useAgendaFilter();
   const { store, dueOf, dueToday, ...slips } = useAgendaSlips({ zoneIds, search, amountFilter }, localDayKey(today));
   const { luA, erreur, clients } = store;
@@ -65,8 +66,8 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
     };
   }, [go, mayPay, mayReschedule]);
 
-  const view = { filters: `${tab} ${amountFilter} ${zoneIds} ${search}`, commands };
-  const list = useListStart(`${view.filters} ${isRead} ${erreur !== null}`, search);
+  const view = { filters: `${tab} ${localDayKey(anchor)} ${amountFilter} ${zoneIds} ${search}`, commands };
+  const list = useListStart(`${view.filters} ${isRead}`, search);
   const recorded = useRecordedTexts();
   // One customer after the other pays: the list keeps its room.
   const lastRecorded = recorded.texts.slice(-1);
@@ -93,9 +94,13 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
       <AgendaTabs
         value={tab}
         counts={{ overdue: slips.overdue.length, litige: slips.disputed.length }}
-        onChange={filter.setTab}
+        onChange={(next) => {
+          setAnchor(today);
+          filter.setTab(next);
+        }}
       />
       {children}
+      {tab === 'calendar' && <DayChoice anchor={anchor} today={today} onChange={setAnchor} />}
       {(erreur !== null && state) || lastRecorded.length > 0 ? (
         <div className="agenda-notes stack">
           <RecordedNote texts={lastRecorded} forget={recorded.forget} />
@@ -143,7 +148,8 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
               {...view}
               findSlips={slips.findOpen}
               today={today}
-              opensAtToday={search === ''}
+              anchor={anchor}
+              opensAtAnchor={search === ''}
               dueOf={dueOf}
             />
           ) : tab === 'overdue' ? (

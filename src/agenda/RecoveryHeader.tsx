@@ -28,12 +28,15 @@ export function MyRecoveryHeader({
   onOpenTreasury,
   onOpenReport,
 }: MyRecoveryHeaderProps) {
-  const { myCashTreasury, collectedToday, loading, error, reload } = collections;
-  const isKnown = !loading && error === null;
+  const { myCashTreasury, collectedToday, isRead, error, reload } = collections;
+  const isKnown = isRead && error === null;
   return (
     <>
-      {loading && !myCashTreasury && <ListSkeleton rows={1} />}
-      {(myCashTreasury || isKnown) && <TreasuryLine treasury={myCashTreasury} onOpen={onOpenTreasury} />}
+      {myCashTreasury || isKnown ? (
+        <TreasuryLine treasury={myCashTreasury} onOpen={onOpenTreasury} />
+      ) : (
+        error === null && <ListSkeleton rows={1} />
+      )}
       <div className="kpis kpis--three my-day">
         <KpiTile
           label="À recouvrer"

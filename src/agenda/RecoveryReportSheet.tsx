@@ -34,16 +34,17 @@ export function RecoveryReportSheet({
   onPrint,
   onClose,
 }: RecoveryReportSheetProps) {
-  const { myCashTreasury, collectedToday, entriesCount, byMode, byClient, loading, error, reload } = collections;
+  const { myCashTreasury, collectedToday, entriesCount, byMode, byClient, isRead, error, reload } = collections;
   const slipsReady = remaining !== undefined;
   const clientCount = byClient.length;
+  const whenNone = isRead ? "Aucun encaissement aujourd'hui." : error === null ? 'Chargement…' : '—';
   return (
     <BottomSheet
       open
       onClose={onClose}
       title="Rapport du jour"
       initialHeightPct={88}
-      footer={onPrint && slipsReady && !loading && error === null && <PrintChoice onPrint={onPrint} />}
+      footer={onPrint && slipsReady && isRead && error === null && <PrintChoice onPrint={onPrint} />}
     >
       {!slipsReady &&
         (slipsError === null ? (
@@ -69,7 +70,7 @@ export function RecoveryReportSheet({
       <div className="kpis">
         <KpiTile
           label="Total encaissé"
-          value={loading ? undefined : formatAriary(collectedToday)}
+          value={isRead ? formatAriary(collectedToday) : undefined}
           icon="money-in"
           tone="success"
           valueTone="success"
@@ -86,14 +87,14 @@ export function RecoveryReportSheet({
         <p className="report__line">
           <span>
             {'Caisse : '}
-            {myCashTreasury ? <Name>{myCashTreasury.name}</Name> : <span>— aucune —</span>}
+            {myCashTreasury ? <Name>{myCashTreasury.name}</Name> : <span>{isRead ? '— aucune —' : '—'}</span>}
           </span>
           <span>
             {'Taux : '}
-            <Num>{loading || rate === undefined ? '—' : `${rate} %`}</Num>
+            <Num>{isRead && rate !== undefined ? `${rate} %` : '—'}</Num>
           </span>
         </p>
-        {!loading && (
+        {isRead && (
           <p className="report__line">
             <span>{clientCount > 1 ? `${clientCount} clients recouvrés` : `${clientCount} client recouvré`}</span>
             <span>{entriesCount > 1 ? `${entriesCount} encaissements` : `${entriesCount} encaissement`}</span>
@@ -102,12 +103,12 @@ export function RecoveryReportSheet({
       </div>
       <CollectionList
         title="Encaissé par mode"
-        loading={loading}
+        whenNone={whenNone}
         rows={byMode.map(({ method, label, ...sums }) => ({ id: method, name: label, ...sums }))}
       />
       <CollectionList
         title="Encaissé par client"
-        loading={loading}
+        whenNone={whenNone}
         rows={byClient.map(({ clientName, ...sums }) => ({
           id: clientName,
           name: clientName ? <Name>{clientName}</Name> : 'Sans client',
@@ -145,13 +146,14 @@ function PrintChoice({ onPrint }: { onPrint: (paper: ReportPaper) => void }) {
 
 interface CollectionListProps {
   title: string;
-  loading: boolean;
+  /** In place of rows. */
+  whenNone: string;
   rows: { id: string; name: ReactNode; count: number; amount: number }[];
 }
 
-const CollectionList = ({ title, loading, rows }: CollectionListProps) => (
+const CollectionList = ({ title, whenNone, rows }: CollectionListProps) => (
   <DetailSection title={title}>
-    {rows.length === 0 && <p className="is-soft">{loading ? 'Chargement…' : "Aucun encaissement aujourd'hui."}</p>}
+    {rows.length === 0 && <p className="is-soft">{whenNone}</p>}
     <ul className="report__rows">
       {rows.map(({ id, name, count, amount }) => (
         <li key={id} className="report__line">

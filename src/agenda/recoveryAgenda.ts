@@ -4,7 +4,7 @@ import { roundToCent, toNumber } from '../kit/cents';
 import { localDayKey } from '../kit/days';
 import { formatDate, parseDateParts } from '../kit/formats';
 import { nameOrder } from '../kit/nameOrder';
-import { recordsOf } from '../kit/reads/recordValues';
+import { recordsOf, withTexts } from '../kit/reads/recordValues';
 import { normaliserRecherche } from '../kit/search';
 import { type DueInfo, groupSlipsByDueDate } from '../slips/dueDates';
 import { slipMatchesSearch } from '../slips/slipList';
@@ -19,7 +19,7 @@ export const NO_ZONE = '__none__';
 
 /** The zones in the order in which they are offered. */
 export const zonesInOrder = (answer: unknown): DeliveryZone[] =>
-  recordsOf<DeliveryZone>(answer)
+  withTexts(recordsOf<DeliveryZone>(answer))
     .filter(({ deletedAt }) => !deletedAt)
     .sort((a, b) => toNumber(a.sortOrder) - toNumber(b.sortOrder) || nameOrder().compare(a.name ?? '', b.name ?? ''));
 
@@ -67,6 +67,10 @@ export const sortLitiges = <T extends Pick<ServerSlip, 'date'>>(slips: readonly 
   [...slips].sort((a, b) => timeOf(b.date) - timeOf(a.date));
 
 const timeOf = (text: string | null | undefined): number => Date.parse(text ?? '') || 0;
+
+/** What can be collected on a slip, in whole Ariary: nobody collects what reads "0 Ar". */
+export const amountDue = ({ status, nuBalance, embBalance }: ServerSlip): number =>
+  status === 'validated' ? Math.max(Math.round(toNumber(nuBalance) + toNumber(embBalance)), 0) : 0;
 
 type Balances = Pick<ServerSlip, 'totalAmount' | 'nuBalance' | 'embBalance'>;
 

@@ -75,7 +75,7 @@ export function buildRecoveryReportHtml(data: RecoveryReportData, paper: FormatP
     body: [
       ticketHeader('RAPPORT DE RECOUVREMENT', date),
       ticketRow('Commercial', data.commercialName || '—'),
-      ticketRow('Caisse', data.treasuryName || '— aucune —'),
+      ticketRow('Caisse', data.treasuryName || html`— aucune —`),
       ...(typeof treasuryBalance === 'number' ? [ticketRow('Solde caisse', amount(treasuryBalance))] : []),
       html`<div class="section">Encaissé par mode</div>`,
       collectionTable('Mode', modes, amount, sum(modes, 'count')),

@@ -19,8 +19,8 @@ import {
 export interface TodayCollections extends CollectionTotals {
   /** The user's open cash box, if he has one. */
   myCashTreasury: Treasury | undefined;
-  /** Nothing is known yet: the totals are those of no payment. */
-  loading: boolean;
+  /** Until then, and after a first read that failed, the totals are those of no payment and say nothing. */
+  isRead: boolean;
   /** Why the last read failed; the totals before it stay. */
   error: string | null;
   /** Reads the cash box and its payments again. */
@@ -41,7 +41,7 @@ export function useTodayCollections(): TodayCollections {
   return {
     ...useMemo(() => collectionTotals(entries.data ?? []), [entries.data]),
     myCashTreasury: treasury,
-    loading: error === null && (treasuries.loading || (id !== '' && entries.loading)),
+    isRead: treasury ? entries.data !== undefined : !treasuries.loading && error === null,
     error,
     reload,
   };

@@ -102,13 +102,30 @@ export interface RoundButtonProps {
   label: string;
   /** The label stands beside the icon: for a button that opens several actions. One that adds is "+" alone. */
   showsLabel?: boolean;
+  /** A smaller one over the page's first. The scrolling part then takes the class `scroll--actions`. */
+  isSecond?: boolean;
+  /** What it does, where the label does not say it. */
+  hint?: string;
   onClick: () => unknown;
 }
 
 /** Floats over the end of a page, whose scrolling part takes the class `scroll--action`. */
-export function RoundButton({ icon = 'add', label, showsLabel = false, onClick }: RoundButtonProps) {
+export function RoundButton({
+  icon = 'add',
+  label,
+  showsLabel = false,
+  isSecond = false,
+  hint,
+  onClick,
+}: RoundButtonProps) {
   return (
-    <button type="button" className="fab tap" aria-label={showsLabel ? undefined : label} onClick={onTap(onClick)}>
+    <button
+      type="button"
+      className={isSecond ? 'fab fab--second tap' : 'fab tap'}
+      aria-label={showsLabel ? undefined : label}
+      title={hint}
+      onClick={onTap(onClick)}
+    >
       <Icon name={icon} size={22} />
       {showsLabel && <span>{label}</span>}
     </button>

@@ -22,8 +22,8 @@ export function Code({ children, className }: TextProps) {
 }
 
 /**
- * A name typed by people, standing alone: it keeps its own direction, and the translation leaves it alone. Inside a
- * sentence use a plain `<bdi>`: the sentence is translated as a whole.
+ * A name typed by people: it keeps its own direction, and the translation leaves it alone. A sentence around it is
+ * translated in two pieces; one that needs its name in another place takes it as a plain value instead.
  */
 export function Name({ children, className }: TextProps) {
   return (

@@ -1,6 +1,7 @@
 /**
  * The kit, for people who look at it and for the browser tests. Not part of the built application: `npx vite`, then
- * /kit/gallery.html, with ?dir=rtl to turn it round. Its own pages: #/formulaire, #/fiche, #/lecture, #/feuilles, #/liste.
+ * /kit/gallery.html, with ?dir=rtl to turn it round. Its own pages: #/formulaire, #/fiche, #/lecture, #/saisie,
+ * #/feuilles, #/liste.
  */
 import { memo, type ReactNode, useState } from 'react';
 import { createRoot } from 'react-dom/client';
@@ -9,6 +10,7 @@ import { Button, IconButton, RoundButton, SmallButton } from './Button';
 import { Chip } from './Chip';
 import { CLIENT_STRIPES, COLORS } from './colors';
 import { EmptyState } from './EmptyState';
+import { EntryPieces } from './entry/entryPieces';
 import { AmountInput } from './fields/AmountInput';
 import { DecimalInput } from './fields/DecimalInput';
 import { formatAriary } from './formats';
@@ -335,6 +337,7 @@ createRoot(document.getElementById('root')!).render(
           <Route path="/formulaire" element={<FormPieces />} />
           <Route path="/fiche" element={<DetailPieces />} />
           <Route path="/lecture" element={<ReadPieces />} />
+          <Route path="/saisie" element={<EntryPieces />} />
         </Routes>
       </div>
     </ConfirmProvider>

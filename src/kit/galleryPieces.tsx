@@ -10,6 +10,7 @@ import { ChoiceField } from './fields/ChoiceField';
 import { Field } from './fields/Field';
 import { NumberField } from './fields/NumberField';
 import { QuantityStepper } from './fields/QuantityStepper';
+import { RadioRows } from './fields/RadioRows';
 import { SearchField } from './fields/SearchField';
 import { ToggleField } from './fields/ToggleField';
 import { formatAriary, formatAriaryCompact } from './formats';
@@ -47,6 +48,7 @@ export function FormPieces() {
         <Field label="Référence" kind="code" disabled value="BR-1234" onChange={() => {}} />
         <Field label="Adresse" lines={2} value={`${LONG_NAME}\nLot II F 23`} onChange={() => {}} />
         <Field label="Date du mouvement" kind="datetime" value="2027-01-04T14:05" onChange={() => {}} />
+        <Field label="Mois" kind="month" value="2027-01" onChange={() => {}} />
         <NumberField
           label="Échéance"
           unit="jours"
@@ -81,6 +83,16 @@ export function FormPieces() {
             { value: 'cash', label: 'Espèces', icon: 'cash' },
             { value: 'bank', label: 'Banque', icon: 'bank' },
             { value: 'mobile', label: 'Mobile Money', icon: 'mobile-money' },
+          ]}
+          value={type}
+          onChange={setType}
+        />
+        <RadioRows
+          label="Chemin vers le serveur"
+          options={[
+            { value: 'cash', label: <Name>{LONG_NAME}</Name> },
+            { value: 'bank', label: 'Internet seulement', help: 'Toujours par Internet, comme avant.' },
+            { value: 'mobile', label: 'Wi-Fi local seulement', disabled: true },
           ]}
           value={type}
           onChange={setType}

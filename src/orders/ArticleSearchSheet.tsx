@@ -106,7 +106,7 @@ const Results = memo(function Results({ search, families, cart, ...row }: Result
     [products, search, matches, labelOf],
   );
   return (
-    <ArticleResults rows={rows} search={search}>
+    <ArticleResults rows={rows} search={search} heightPx={80}>
       {({ product }) => (
         <LigneResultatArticle key={product.id} product={product} inCart={unitsInCart(cart, product.id)} {...row} />
       )}

@@ -102,6 +102,8 @@ interface ArticleResultsProps<Row> {
   /** Each family, then its articles. */
   rows: readonly (FamilyHeading | Row)[];
   search: string;
+  /** Usual height of an article. */
+  heightPx: number;
   /** In place of the rows when there are none, for a reason that the search does not know. */
   empty?: ReactNode;
   /** Draws one article, its `key` included. */
@@ -112,7 +114,13 @@ interface ArticleResultsProps<Row> {
  * The articles under their families. The heading of those in sight stays above them: the one in the list goes with the rows
  * around it.
  */
-export function ArticleResults<Row extends object>({ rows, search, empty, children }: ArticleResultsProps<Row>) {
+export function ArticleResults<Row extends object>({
+  rows,
+  search,
+  heightPx,
+  empty,
+  children,
+}: ArticleResultsProps<Row>) {
   const [passed, setPassed] = useState<FamilyHeading>();
   const place = useMemo(
     () => ({ read: () => 0, write: (row: number) => setPassed(headingAt(rows, Math.floor(row))) }),
@@ -125,7 +133,7 @@ export function ArticleResults<Row extends object>({ rows, search, empty, childr
       <div className="article-search__heading" aria-hidden="true">
         <Heading {...heading} />
       </div>
-      <LongList items={rows} heightPx={80} place={place}>
+      <LongList items={rows} heightPx={heightPx} place={place}>
         {(row) => ('family' in row ? <Heading key={`#${row.family}`} {...row} /> : children(row))}
       </LongList>
     </div>

@@ -37,7 +37,7 @@ export function GeneralFields({ form, choices, families, isNew }: GeneralFieldsP
           label="Catégorie"
           required
           placeholder="Choisir une catégorie"
-          displayValue={families.labelOf(entries.category)}
+          displayValue={entries.category.trim() && <bdi>{families.labelOf(entries.category)}</bdi>}
           options={categoryOptions(families.rows, entries.category, families.labelOf)}
           {...field('category')}
         />

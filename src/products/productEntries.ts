@@ -102,13 +102,13 @@ export function categoryOptions(
   const offered = (families ?? famillesIntegrees()).filter(({ value, deletedAt }) => value?.trim() && !deletedAt);
   const options = trierFamilles(offered).map((family): PickerOption => {
     const [value, label] = [family.value!.trim(), libelleFamille(family)];
-    return { value, label, sublabel: label === value ? undefined : value };
+    return { value, label, sublabel: label === value ? undefined : value, translate: 'label' };
   });
   const own = category.trim();
   if (!own || options.some(({ value }) => value === own)) return options;
   const label = labelOf(own);
   const remarks = [label !== own && own, families && 'hors de la liste des familles'].filter(Boolean);
-  return [{ value: own, label, sublabel: remarks.join(' · '), translate: 'sublabel' }, ...options];
+  return [{ value: own, label, sublabel: remarks.join(' · '), translate: 'both' }, ...options];
 }
 
 /** A product keeps the name of its supplier: two of one name are one choice. */

@@ -134,7 +134,7 @@ describe('the product form', () => {
       label: 'Tonic',
       sublabel: 'Tonic Water · hors de la liste des familles',
     });
-    expect(first(FAMILIES, 'Beer')).toEqual({ value: 'Beer', label: 'Bière', sublabel: 'Beer' });
+    expect(first(FAMILIES, 'Beer')).toEqual({ value: 'Beer', label: 'Bière', sublabel: 'Beer', translate: 'label' });
     expect(first(null, '')).toMatchObject({ value: 'Others', label: 'Autres' });
   });
 });

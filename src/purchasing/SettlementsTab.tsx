@@ -5,9 +5,10 @@ import { formatDateHeure } from '../kit/formats';
 import { LongList } from '../kit/LongList';
 import { Note } from '../kit/Note';
 import { numberOrIdRef } from '../supplier-settlements/settlementRecord';
+import { isPending } from './merge/settlementMerge';
+import type { MergeSelection } from './merge/useMergeSelection';
 import { PaperCard } from './PaperCard';
 import { currencyOf, type SupplierSettlement, settlementStatusChip } from './supplierRecord';
-import type { MergeSelection } from './useMergeSelection';
 
 interface SettlementsTabProps {
   /** Those that the filters keep. */
@@ -22,8 +23,6 @@ interface SettlementsTabProps {
 }
 
 const CARD_HEIGHT_PX = 84;
-
-const isPending = ({ status }: SupplierSettlement): boolean => status === 'pending';
 
 /** What the business owes the supplier. */
 export function SettlementsTab({ settlements, hasAny, of, mayMerge, selection, onOpen }: SettlementsTabProps) {

@@ -5,11 +5,14 @@ import { usePermissions } from '../shell/rights';
 import type { Supplier } from './supplierRecord';
 import type { useSupplierCommands } from './useSupplierCommands';
 
+/** With which the supplier's page opens, in its address. */
+export type SupplierAction = 'new-order' | 'auto-replenish';
+
 interface SupplierActionsSheetProps {
   supplier: Supplier;
   commands: ReturnType<typeof useSupplierCommands>;
   /** Of the list, which also says who he is and what each action means. His own page has a button for orders. */
-  onOrder?: () => void;
+  onOrder?: (action: SupplierAction) => void;
   onEdit: () => void;
   onClose: () => void;
 }
@@ -32,12 +35,20 @@ export function SupplierActionsSheet({ supplier, commands, onOrder, onEdit, onCl
     >
       <div>
         {onOrder && can('suppliers:create_po') && (
-          <ActionSheetItem
-            icon="purchase-order"
-            label="Nouveau bon de commande"
-            sub="Saisie manuelle des produits"
-            onClick={onOrder}
-          />
+          <>
+            <ActionSheetItem
+              icon="purchase-order"
+              label="Nouveau bon de commande"
+              sub="Saisie manuelle des produits"
+              onClick={() => onOrder('new-order')}
+            />
+            <ActionSheetItem
+              icon="replenishment"
+              label="Réapprovisionnement automatique"
+              sub="Calcul des produits à recommander"
+              onClick={() => onOrder('auto-replenish')}
+            />
+          </>
         )}
         {can('suppliers:edit') && (
           <>

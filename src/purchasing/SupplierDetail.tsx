@@ -15,17 +15,17 @@ import type { DatedPages } from '../kit/reads/useDatedPages';
 import { useLatest } from '../kit/useLatest';
 import { usePermissions } from '../shell/rights';
 import { DocumentsTab } from './DocumentsTab';
-import { deletePurchaseOrder } from './deletePurchaseOrder';
 import { InfoTab } from './InfoTab';
+import { useMergeSelection } from './merge/useMergeSelection';
 import { OrdersTab } from './OrdersTab';
+import { deletePurchaseOrder } from './order/deletePurchaseOrder';
+import { SavedOrderNotice } from './order-form/SavedOrderNotice';
 import type { PurchaseOrder } from './purchaseOrder';
-import { SavedOrderNotice } from './SavedOrderNotice';
 import { SettlementsTab } from './SettlementsTab';
 import { type OpenSheet, SupplierSheets } from './SupplierSheets';
 import { SupplierTabs, SupplierTools } from './SupplierTools';
 import { filterOnTab, filterSettlements, NO_FILTER, type SupplierTab, settlementsOf } from './supplierFilters';
 import type { SupplierDocument, SupplierSettlement } from './supplierRecord';
-import { useMergeSelection } from './useMergeSelection';
 import { PAGE_WORDS, useSupplierCommands } from './useSupplierCommands';
 import { useSupplierPapers } from './useSupplierPapers';
 import { useSuppliers } from './useSuppliers';
@@ -67,11 +67,13 @@ function SupplierPage({ id }: { id: string }) {
     setFilter(filterOnTab(filter, next));
   };
   const newOrder = () => setSheet({ name: 'orderForm' });
+  const replenish = () => setSheet({ name: 'replenish' });
   const [savedOrder, setSavedOrder] = useState<PurchaseOrder>();
   useActionOfAddress((action) => {
-    if (action !== 'new-order' || !mayOrder) return;
+    const begin = { 'new-order': newOrder, 'auto-replenish': replenish }[action];
+    if (!begin || !mayOrder) return;
     showTab('orders');
-    newOrder();
+    begin();
   });
   const openSettlement = useCallback(
     (settlement: Pick<SupplierSettlement, 'id'>) =>
@@ -152,10 +154,21 @@ function SupplierPage({ id }: { id: string }) {
           onFilters={() => setSheet({ name: 'filters' })}
         />
       )}
-      <PullToRefresh key={tab} onRefresh={refresh} className={hasOrderButton ? 'list scroll--action' : 'list'}>
+      <PullToRefresh key={tab} onRefresh={refresh} className={hasOrderButton ? 'list scroll--actions' : 'list'}>
         {rows[tab]()}
       </PullToRefresh>
-      {hasOrderButton && <RoundButton label="Nouveau bon de commande" onClick={newOrder} />}
+      {hasOrderButton && (
+        <>
+          <RoundButton
+            icon="replenishment"
+            label="Réapprovisionnement automatique"
+            hint="Calcul auto des besoins"
+            isSecond
+            onClick={replenish}
+          />
+          <RoundButton label="Nouveau bon de commande" onClick={newOrder} />
+        </>
+      )}
       {tab === 'settlements' && selection.chosen.length > 1 && (
         <footer className="merge-bar">
           <Button
@@ -169,6 +182,7 @@ function SupplierPage({ id }: { id: string }) {
         sheet={sheet}
         onSheet={setSheet}
         supplier={supplier}
+        orders={orders.rows}
         tab={tab}
         filter={filter}
         onFilter={changeFilter}

@@ -2,11 +2,12 @@ import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
 import type { Confirm } from '../kit/sheets/ConfirmProvider';
 import type { DocumentLine } from '../orders/orderRecord';
 import { usePermissions } from '../shell/rights';
+import { SettlementMergeSheet } from './merge/SettlementMergeSheet';
+import { PurchaseOrderDetailSheet } from './order/PurchaseOrderDetailSheet';
+import { PurchaseOrderFormSheet } from './order-form/PurchaseOrderFormSheet';
 import { orderLockTitle } from './orderState';
-import { PurchaseOrderDetailSheet } from './PurchaseOrderDetailSheet';
-import { PurchaseOrderFormSheet } from './PurchaseOrderFormSheet';
 import type { PurchaseOrder } from './purchaseOrder';
-import { SettlementMergeSheet } from './SettlementMergeSheet';
+import { AutoReplenishSheet } from './replenishment/AutoReplenishSheet';
 import { SupplierActionsSheet } from './SupplierActionsSheet';
 import { SupplierDocumentDetailsSheet } from './SupplierDocumentDetailsSheet';
 import { SupplierFilterSheet } from './SupplierFilterSheet';
@@ -16,7 +17,7 @@ import type { Supplier, SupplierDocument, SupplierSettlement } from './supplierR
 import type { useSupplierCommands } from './useSupplierCommands';
 
 export type OpenSheet =
-  | { name: 'actions' | 'filters' | 'supplier' }
+  | { name: 'actions' | 'filters' | 'supplier' | 'replenish' }
   | { name: 'order'; order: PurchaseOrder }
   /** A new order, with what it begins with, or the one to change. */
   | { name: 'orderForm'; order?: PurchaseOrder; lines?: readonly DocumentLine[]; warehouseId?: string }
@@ -27,6 +28,8 @@ interface SupplierSheetsProps {
   sheet: OpenSheet | undefined;
   onSheet: (sheet: OpenSheet | undefined) => void;
   supplier: Supplier;
+  /** As they were last read: an open one may have been received since. */
+  orders: readonly PurchaseOrder[];
   tab: SupplierTab;
   filter: SupplierFilter;
   onFilter: (changes: Partial<SupplierFilter>) => void;
@@ -46,6 +49,7 @@ export function SupplierSheets({
   sheet,
   onSheet,
   supplier,
+  orders,
   commands,
   onRefresh,
   onSettlement,
@@ -79,21 +83,23 @@ export function SupplierSheets({
       return <SupplierFormSheet open supplier={supplier} onSaved={onRefresh} onClose={close} onDoubt={onRefresh} />;
     case 'document':
       return <SupplierDocumentDetailsSheet open doc={sheet.document} onClose={close} />;
-    case 'order':
+    case 'order': {
+      const order = orders.find(({ id }) => id === sheet.order.id) ?? sheet.order;
       return (
         <OrderSheet
-          order={sheet.order}
+          order={order}
           confirm={commands.confirm}
-          onEdit={() => onSheet({ name: 'orderForm', order: sheet.order })}
+          onEdit={() => onSheet({ name: 'orderForm', order })}
           onDelete={() => {
             close();
-            onDeleteOrder(sheet.order);
+            onDeleteOrder(order);
           }}
           onSettlement={onSettlement}
           onRefresh={onRefresh}
           onClose={close}
         />
       );
+    }
     case 'orderForm':
       return (
         <PurchaseOrderFormSheet
@@ -112,6 +118,15 @@ export function SupplierSheets({
           }}
         />
       );
+    case 'replenish':
+      return (
+        <AutoReplenishSheet
+          open
+          supplier={supplier}
+          onClose={close}
+          onConfirm={(lines, warehouseId) => onSheet({ name: 'orderForm', lines, warehouseId })}
+        />
+      );
     case 'merge':
       return (
         <SettlementMergeSheet
@@ -125,6 +140,7 @@ export function SupplierSheets({
             close();
             if (mergedId) onSettlement(mergedId);
           }}
+          onDoubt={onRefresh}
         />
       );
     default:

@@ -85,9 +85,9 @@ export function SuppliersList() {
         <SupplierActionsSheet
           supplier={sheet.supplier}
           commands={commands}
-          onOrder={() => {
+          onOrder={(action) => {
             close();
-            go(`${recordPath('fournisseurs', sheet.supplier.id)}?action=new-order`);
+            go(`${recordPath('fournisseurs', sheet.supplier.id)}?action=${action}`);
           }}
           onEdit={() => setSheet({ name: 'form', supplier: sheet.supplier })}
           onClose={close}

@@ -54,6 +54,12 @@ export const ORDER_STATUS_CHIPS: ReadonlyMap<unknown, StatusChip> = new Map([
 export const orderStatusChip = ({ status }: Pick<PurchaseOrder, 'status'>): StatusChip =>
   ORDER_STATUS_CHIPS.get(status) ?? DRAFT;
 
+/** Nothing more can be done to what has come in. */
+export const alreadyReceivedText = ({ blNumber }: Pick<PurchaseOrder, 'blNumber'>): string =>
+  blNumber
+    ? `Ce bon a déjà été reçu (${blNumber}) : rien de plus n’entre en stock.`
+    : 'Ce bon a déjà été reçu : rien de plus n’entre en stock.';
+
 /** Names the order to whoever finds it open on another station. */
 export function orderLockTitle(order: PurchaseOrder): string {
   const state = orderDocumentState(order);

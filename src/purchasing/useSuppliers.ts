@@ -1,6 +1,6 @@
 import { useRead } from '../kit/reads/useRead';
 import { useConfirm } from '../kit/sheets/ConfirmProvider';
-import { createSettlement } from './createSettlement';
+import { createSettlement } from './order/createSettlement';
 import type { Supplier, SupplierSettlement } from './supplierRecord';
 import {
   addPaymentToSettlement,

@@ -1,5 +1,5 @@
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
-import { vibrate } from '../kit/gestures';
+import { RadioRows } from '../kit/fields/RadioRows';
 import { Code } from '../kit/Num';
 import { useLatest } from '../kit/useLatest';
 import { type EtatLiaison, etatLiaison, onEtatLiaison } from '../link/etatWifi';
@@ -47,27 +47,15 @@ export function ConnexionServeurCard({ codeServeur = '' }: { codeServeur?: strin
       <Reachability {...etat} />
       <div className="connection__block">
         <LinkRow icon="route" title="Chemin vers le serveur" />
-        <div role="radiogroup" aria-label="Chemin vers le serveur">
-          {CHEMINS.map(({ value, label, help }) => (
-            <label key={value} className="connection__choice">
-              <input
-                type="radio"
-                name="chemin"
-                checked={etat.reglage === value}
-                disabled={!possible[value]}
-                onChange={() => {
-                  vibrate(8);
-                  reglerChemin(value);
-                  reread();
-                }}
-              />
-              <span className="action__text">
-                {label}
-                <span className="action__sub">{help}</span>
-              </span>
-            </label>
-          ))}
-        </div>
+        <RadioRows
+          label="Chemin vers le serveur"
+          options={CHEMINS.map((road) => ({ ...road, disabled: !possible[road.value] }))}
+          value={etat.reglage}
+          onChange={(road) => {
+            reglerChemin(road);
+            reread();
+          }}
+        />
       </div>
       <div className="connection__block">{wifiSection}</div>
     </section>

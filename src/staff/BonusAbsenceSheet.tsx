@@ -62,8 +62,11 @@ function Entries({ kind, employee, id, stored, reading, onSaved, onClose }: Entr
   });
   const { marker } = WRITES[kind];
   const { write, ...guard } = useSheetWrite(id ? `${marker}-modif` : marker, id ?? employee.id, {
-    ...{ onSuccess: onSaved, onDoubt: onSaved, onClose },
-    ...{ timeoutText: 'Délai dépassé', failure: 'Erreur' },
+    onSuccess: onSaved,
+    onDoubt: onSaved,
+    onClose,
+    timeoutText: 'Délai dépassé',
+    failure: 'Erreur',
   });
   const save = () => {
     const refusal = bonusAbsenceRefusal(kind, form, stored);

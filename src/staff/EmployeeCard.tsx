@@ -50,7 +50,7 @@ export const EmployeeCard = memo(function EmployeeCard(props: EmployeeCardProps)
             // On a line of its own: behind a long position it would be cut.
             <>
               <br />
-              <Num className="is-muted">{since}</Num>
+              <bdi className="is-muted">{since}</bdi>
             </>
           )}
         </>

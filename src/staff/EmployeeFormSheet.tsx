@@ -9,7 +9,7 @@ import { RecordEditor } from '../kit/locks/RecordEditor';
 import { Name } from '../kit/Num';
 import { editTitle, FormSheet } from '../kit/sheets/FormSheet';
 import { employeeForm, employeeRefusal, saveEmployee } from './employeeForm';
-import { EMPLOYEE_POSITIONS, EMPLOYEE_STATUSES, type Employee, employeeName } from './employeeRecord';
+import { EMPLOYEE_POSITIONS, EMPLOYEE_STATUSES, type Employee, employeeName, employeeStatus } from './employeeRecord';
 import { labelOptions } from './labelOptions';
 
 const CURRENCIES = labelOptions({
@@ -98,6 +98,7 @@ function Entries({ employee, isNew, reading, onSaved, onClose }: EntriesProps) {
           placeholder="— Sélectionner —"
           searchable={false}
           options={labelOptions(EMPLOYEE_STATUSES)}
+          displayValue={<span>{EMPLOYEE_STATUSES[employeeStatus(entries)].label}</span>}
           {...field('status')}
         />
         <div className="field-pair">

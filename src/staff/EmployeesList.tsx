@@ -16,7 +16,7 @@ import { usePermissions } from '../shell/rights';
 import { EmployeeFiltersSheet } from './EmployeeFiltersSheet';
 import { EmployeeFormSheet } from './EmployeeFormSheet';
 import { EmployeeRows } from './EmployeeRows';
-import { countByStatus, type EmployeeFilters, filterEmployees, searchEmployees } from './employeeFilters';
+import { countByStatus, type EmployeeFilters, filterEmployees, searchEmployees, searchTexts } from './employeeFilters';
 import { type Employee, employeeName } from './employeeRecord';
 import { monthTotals } from './monthFigures';
 import { PageAlert } from './PageAlert';
@@ -38,7 +38,8 @@ export function EmployeesList() {
   const [position, setPosition] = useSessionState('employees.positionFilter', 'all');
   const isFiltered = status !== 'all' || position !== 'all';
   const filtered = useMemo(() => filterEmployees(employees, { status, position }), [employees, status, position]);
-  const shown = useMemo(() => searchEmployees(filtered, search), [filtered, search]);
+  const texts = useMemo(() => searchTexts(employees), [employees]);
+  const shown = useMemo(() => searchEmployees(filtered, texts, search), [filtered, texts, search]);
   const counts = useMemo(() => countByStatus(employees), [employees]);
   const month = currentMonth();
   const totals = useMemo(() => monthTotals(advances, bonuses, month), [advances, bonuses, month]);
@@ -100,7 +101,9 @@ export function EmployeesList() {
 
       {sheet?.name === 'filters' && (
         <EmployeeFiltersSheet
-          {...{ status, position, isFiltered }}
+          status={status}
+          position={position}
+          isFiltered={isFiltered}
           onStatus={setStatus}
           onPosition={setPosition}
           onClose={close}

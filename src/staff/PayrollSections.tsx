@@ -126,7 +126,7 @@ const AdvanceRow = ({ advance, children }: RowProps & { advance: SalaryAdvance }
         own(advance.reason),
         advance.createdByName && (
           <>
-            par <bdi>{advance.createdByName}</bdi>
+            par <Name>{advance.createdByName}</Name>
           </>
         ),
       ]}

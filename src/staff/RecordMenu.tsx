@@ -2,6 +2,7 @@ import { Note } from '../kit/Note';
 import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import type { EditableRecord } from './payrollRecords';
+import { MSG_PAID_OUT } from './payrollRemovals';
 
 const TITLES = { advance: 'Avance', bonus: 'Prime', absence: 'Absence', payment: 'Paiement salaire' } as const;
 
@@ -33,9 +34,7 @@ export function RecordMenu({ entry, mayPay, onPrint, onEdit, onDelete, onClose }
           />
         </>
       )}
-      {mayPay && isPaidOut && (
-        <Note tone="warning" icon="lock" text="Paiement sorti en caisse — verrouillé (non modifiable)." />
-      )}
+      {mayPay && isPaidOut && <Note tone="warning" icon="lock" text={MSG_PAID_OUT} />}
     </BottomSheet>
   );
 }

@@ -63,8 +63,11 @@ function Entries({ pay, refresh, id, shown, reading, onClose }: EntriesProps) {
   const { counts, totals, amounts, retained } = payslipFigures(form, { employee, lists, treasuries: open, shown });
   /** Shows the total of the month until something is typed. */
   const amount = (name: keyof typeof totals) => ({
-    ...{ grouped: true, unit: currencyUnit(employee), placeholder: String(totals[name]) },
-    ...{ ...field(name), value: form[name] ?? totals[name] },
+    grouped: true,
+    unit: currencyUnit(employee),
+    placeholder: String(totals[name]),
+    ...field(name),
+    value: form[name] ?? totals[name],
   });
 
   const sheet = useEntrySheet<PayslipEntry>(id ? `${PAYSLIP}-modif` : PAYSLIP, id ?? employee.id, {
@@ -146,8 +149,13 @@ function openingOf(payment?: SalaryPayment): Omit<PayslipForm, 'treasuryId'> {
   if (!payment) return { period: currentMonth(), date: today(), method: 'cash', reference: '', notes: '' };
   const { bonusTotal, advanceDeduction, breakageDeduction, method, reference, notes } = payment;
   return {
-    ...{ period: paymentMonth(payment), date: dayOf(payment.date), bonusTotal: bonusTotal ?? 0 },
-    ...{ advanceDeduction: advanceDeduction ?? 0, breakageDeduction: breakageDeduction ?? 0 },
-    ...{ method: method ?? 'cash', reference: reference ?? '', notes: notes ?? '' },
+    period: paymentMonth(payment),
+    date: dayOf(payment.date),
+    bonusTotal: bonusTotal ?? 0,
+    advanceDeduction: advanceDeduction ?? 0,
+    breakageDeduction: breakageDeduction ?? 0,
+    method: method ?? 'cash',
+    reference: reference ?? '',
+    notes: notes ?? '',
   };
 }

@@ -23,7 +23,8 @@ export function SourceTreasuryField({ treasuries: { open, all }, value, onChange
       searchable={false}
       displayValue={chosen && <TreasuryLine treasury={chosen} />}
       options={open.map(({ id, name, balance, type }) => ({
-        ...{ value: id, label: name },
+        value: id,
+        label: name,
         sublabel: `${formatAriary(balance)} · ${type || 'cash'}`,
       }))}
       value={value}

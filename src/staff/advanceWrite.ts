@@ -114,8 +114,15 @@ function advanceEntry(form: AdvanceForm, employee: Employee): AdvanceEntry {
   const [amount, reason, user] = [Number(form.amount), form.reason.trim(), currentUser()];
   return {
     advance: {
-      ...{ employeeId: employee.id, date, amount, currency: currencyOf(employee), ...(reason && { reason }) },
-      ...{ status, treasuryId, createdBy: user?.id, createdByName: user?.fullName || user?.username },
+      employeeId: employee.id,
+      date,
+      amount,
+      currency: currencyOf(employee),
+      ...(reason && { reason }),
+      status,
+      treasuryId,
+      createdBy: user?.id,
+      createdByName: user?.fullName || user?.username,
     },
     cash: payOut(form, employee),
   };
@@ -144,7 +151,7 @@ async function checkBegun(employeeId: string): Promise<void> {
 }
 
 /** Gives false when an earlier entry was finished in place of this one. */
-export const writeAdvance = (entry: AdvanceEntry): Promise<boolean> =>
+const writeAdvance = (entry: AdvanceEntry): Promise<boolean> =>
   writeEntry(ADVANCE, entry.advance.employeeId, {
     entry,
     async find(marker) {

@@ -34,13 +34,19 @@ interface Kind {
 
 export const WRITES: Record<BonusAbsenceKind, Kind> = {
   bonus: {
-    ...{ marker: 'prime', collection: 'bonuses', prefix: 'BO', textField: 'description' },
+    marker: 'prime',
+    collection: 'bonuses',
+    prefix: 'BO',
+    textField: 'description',
     fields: ({ type, amount, startDate }) => {
       return { date: startDate, amount: Number(amount), type, period: monthOf(startDate) };
     },
   },
   absence: {
-    ...{ marker: 'absence', collection: 'absences', prefix: 'AB', textField: 'reason' },
+    marker: 'absence',
+    collection: 'absences',
+    prefix: 'AB',
+    textField: 'reason',
     fields: ({ type, startDate, endDate, isPaid }) => ({ startDate, endDate, type, isPaid }),
   },
 };
@@ -68,7 +74,9 @@ export async function recordBonusAbsence(
   const { marker: type, collection, prefix, textField, fields } = WRITES[kind];
   const [text, user] = [form.text.trim(), currentUser()];
   const record = {
-    ...{ employeeId: employee.id, ...fields(form), ...(text && { [textField]: text }) },
+    employeeId: employee.id,
+    ...fields(form),
+    ...(text && { [textField]: text }),
     ...(kind === 'bonus' && { currency: currencyOf(employee) }),
   };
   const author = { createdBy: user?.id, createdByName: user?.fullName || user?.username };

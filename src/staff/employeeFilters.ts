@@ -1,4 +1,4 @@
-import { searchIn } from '../kit/search';
+import { normaliserRecherche } from '../kit/search';
 import { type Employee, type EmployeeStatus, employeeName, employeeStatus } from './employeeRecord';
 
 export interface EmployeeFilters {
@@ -20,9 +20,23 @@ function hasStatus(employee: Employee, wanted: EmployeeFilters['status']): boole
   return wanted === 'active' ? status !== 'terminated' : status === wanted;
 }
 
-/** By name, telephone or the code of the position. */
-export const searchEmployees = (employees: readonly Employee[], search: string): readonly Employee[] =>
-  searchIn(employees, search, (employee) => [employeeName(employee), employee.phone, employee.position]);
+/** By what each can be found: name, telephone, and the code of the position. Prepared before anyone types. */
+export const searchTexts = (employees: readonly Employee[]): ReadonlyMap<Employee, string> =>
+  new Map(
+    employees.map((employee) => {
+      const { phone, position } = employee;
+      return [employee, normaliserRecherche([employeeName(employee), phone, position].join('\n'))];
+    }),
+  );
+
+export function searchEmployees(
+  employees: readonly Employee[],
+  texts: ReadonlyMap<Employee, string>,
+  search: string,
+): readonly Employee[] {
+  const query = normaliserRecherche(search.trim());
+  return query ? employees.filter((employee) => texts.get(employee)?.includes(query)) : employees;
+}
 
 /** Of all employees, whatever is filtered. */
 export function countByStatus(employees: readonly Employee[]): { active: number; terminated: number; all: number } {

@@ -1,7 +1,7 @@
 import { saveRecord } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import { nouvelIdPrefixe } from '../products/productRecord';
-import { currencyOf, type Employee, employeeStatus } from './employeeRecord';
+import { currencyOf, type Employee } from './employeeRecord';
 import { dayOf } from './payrollRecords';
 
 const TEXTS = [
@@ -10,7 +10,7 @@ const TEXTS = [
 ];
 
 /** What stands in the fields of the form. */
-export interface EmployeeForm extends Record<(typeof TEXTS)[number], string> {
+interface EmployeeForm extends Record<(typeof TEXTS)[number], string> {
   position: string;
   status: string;
   hireDate: string;
@@ -26,7 +26,7 @@ export const employeeForm = (employee: Partial<Employee> = {}): EmployeeForm => 
     string
   >),
   position: employee.position || 'warehouse',
-  status: employeeStatus(employee),
+  status: employee.status || 'active',
   hireDate: dayOf(employee.hireDate),
   endDate: dayOf(employee.endDate),
   baseSalary: employee.baseSalary ?? '',
@@ -50,8 +50,14 @@ export function saveEmployee(form: EmployeeForm, id: string | undefined, entry: 
     entry,
     newId: () => nouvelIdPrefixe('EMP', 3),
     fields: {
-      ...{ ...texts, position, customPosition: position === 'other' ? texts.customPosition : null },
-      ...{ hireDate: hireDate || null, endDate: endDate || null, baseSalary: Number(baseSalary), currency, status },
+      ...texts,
+      position,
+      customPosition: position === 'other' ? texts.customPosition : null,
+      hireDate: hireDate || null,
+      endDate: endDate || null,
+      baseSalary: Number(baseSalary),
+      currency,
+      status,
     },
   });
 }

@@ -2,7 +2,7 @@
  * What advances and payslips have in common: an entry is a record, the money that moves with it, and what follows. A part that
  * was begun is finished before anything else is written, however long that takes.
  */
-import { sameJson } from '../journal/marker';
+import { oublierEcriture, sameJson } from '../journal/marker';
 import { MSG_ETAT_SERVEUR_ILLISIBLE, NothingSent } from '../journal/record';
 import { ErreurEtapes, recordSteps, type StepsWrite, texteEtapesFaites } from '../journal/recordSteps';
 import type { Press } from '../journal/useGuardedSend';
@@ -33,6 +33,10 @@ export async function writeEntry<E>(type: string, id: string, write: StepsWrite<
     await recordSteps<E>(type, id, {
       ...write,
       steps(begun, found) {
+        if (isOlderPlan(begun)) {
+          oublierEcriture(type, id);
+          throw new Error(MSG_PERHAPS_HALF_DONE);
+        }
         finished = begun;
         return write.steps(begun, found);
       },
@@ -48,6 +52,9 @@ export async function writeEntry<E>(type: string, id: string, write: StepsWrite<
   }
   return sameJson(finished, write.entry);
 }
+
+/** Before its last update the application kept the requests of an entry, of which it cannot tell any more what they were for. */
+export const isOlderPlan = (entry: unknown): boolean => Array.isArray(entry);
 
 /** Whether a press that has read may write: its user may have closed the sheet since, or typed something else. */
 export const isWanted = (press: Press): boolean => press.holdsButton() && press.isOpen();

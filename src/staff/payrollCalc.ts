@@ -57,7 +57,7 @@ export function isAdvanceDueForPeriod(
 // ---------- Absences ----------
 
 /** Without deleted records, newest first. */
-export type PayrollRecords = Pick<PayrollLists, 'absences'> & Partial<Pick<PayrollLists, 'payments'>>;
+type PayrollRecords = Pick<PayrollLists, 'absences'> & Partial<Pick<PayrollLists, 'payments'>>;
 
 /** An absence, and the payslip of another month that has deducted it. */
 export type RetainedAbsence = readonly [absence: Absence, payment: SalaryPayment];
@@ -94,7 +94,7 @@ export const unpaidAbsencesForPeriod = (
  * An absence of two months is deducted once. Older payslips do not name the absences that they have deducted: it is taken for
  * one of them when its other month was paid with a deduction, after it was recorded.
  */
-export function paymentRetainingAbsence(
+function paymentRetainingAbsence(
   { payments = [] }: Partial<PayrollRecords>,
   absence: Absence,
   month: string,

@@ -108,7 +108,7 @@ export interface PayrollLists {
 }
 
 /** No tone is neutral. */
-export const ADVANCE_STATUSES = {
+const ADVANCE_STATUSES = {
   pending: { label: 'En attente', tone: 'warning' },
   approved: { label: 'Approuvée', tone: 'info' },
   deducted: { label: 'Déduite', tone: 'success' },

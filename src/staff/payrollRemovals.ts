@@ -32,6 +32,9 @@ export interface Removal<Data> {
 const IMPOSSIBLE = 'Suppression impossible';
 const BLOCKED = 'Suppression bloquée';
 
+/** The money of a payslip has left a treasury: it can neither be changed nor cancelled here. */
+export const MSG_PAID_OUT = 'Paiement sorti en caisse — verrouillé (non modifiable).';
+
 // ---------- Records of an employee's pay ----------
 
 export function recordRemoval(entry: EditableRecord): Removal<EmployeePay> {
@@ -97,7 +100,10 @@ export function recordRemoval(entry: EditableRecord): Removal<EmployeePay> {
     case 'payment':
       return {
         id,
-        refusal: asRead('payments', () => undefined),
+        // The office may have paid it out since.
+        refusal: asRead('payments', ({ treasuryId }) =>
+          treasuryId ? { title: BLOCKED, message: MSG_PAID_OUT } : undefined,
+        ),
         question: {
           title: 'Supprimer ce paiement de salaire ?',
           message: `Net : ${formatAriary(record.netAmount)} — ${paymentMonth(record)}. Les avances/absences déduites seront restaurées.`,

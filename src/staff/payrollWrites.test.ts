@@ -27,6 +27,7 @@ async function startPayer(username = 'chef') {
       ...(await import('./payslipWrite')),
       ...(await import('./bonusAbsenceWrite')),
       ...(await import('./payrollReads')),
+      ...(await import('./payrollRemovals')),
       ...(await import('../journal/marker')),
       ...(await import('../journal/recordSteps')),
     }),
@@ -37,7 +38,8 @@ async function startPayer(username = 'chef') {
   /** The sheet opens, and offers what waits to be finished. */
   const open = <Entry>(type: string, id: string) => {
     app().holdEcriture({ type, id });
-    return app().repriseEnAttente(type, id)?.extra?.requetes as Entry | undefined;
+    const begun = app().repriseEnAttente(type, id)?.extra?.requetes;
+    return Array.isArray(begun) ? undefined : (begun as Entry | undefined);
   };
   const read = (id: string) => answerTo(app().readEmployeePay(id));
   const payslip: PayslipForm = {
@@ -192,6 +194,16 @@ describe('a payslip', () => {
     expect(contradictions(business)).toEqual([]);
   });
 
+  test('of the office gives back what it had taken when it is cancelled', async () => {
+    const pay = await payer.read('E1');
+    const record = pay.lists.payments.find(({ id }) => id === 'FP-0007')!;
+    expect(takenBy(record.id)).toEqual([['ADV-106'], ['AB-105'], ['DED-105']]);
+    await payer.answerTo(payer.app().recordRemoval({ kind: 'payment', record }).run(pay));
+    expect(takenBy(record.id)).toEqual([[], [], []]);
+    expect(payer.advances('E1')).toContainEqual(expect.objectContaining({ id: 'ADV-106', status: 'approved' }));
+    expect((await payer.read('E1')).lists.payments).toHaveLength(1);
+  });
+
   test('of somebody with benefits is left to the office', async () => {
     await expect(payer.pay('E7')).rejects.toThrow('payez ce salaire au bureau');
     await expect(payer.pay('E7')).rejects.toThrow('payez ce salaire au bureau');
@@ -246,9 +258,9 @@ describe('an advance', () => {
     business.areas.payroll.payAtOffice('E1', JANUARY);
     for (const advance of [shown, pending])
       await expect(change(advance, { status: 'cancelled' })).rejects.toThrow("déjà déduite d'un paiement de salaire");
+    expect(contradictions(business)).toEqual([]);
     business.collection('salary_advances').update('ADV-103', { deletedAt: '2027-01-04' });
     await expect(change(pending, {})).rejects.toThrow('Elle n’existe plus');
-    expect(contradictions(business)).toEqual([]);
   });
 
   test('that waited is paid out when it is approved', async () => {
@@ -257,6 +269,18 @@ describe('an advance', () => {
     expect(payer.balance()).toBe(1_622_097);
     expect(contradictions(payer.business)).toEqual([]);
   });
+});
+
+test('what an earlier version of the application has begun is left to its user', async () => {
+  const { app, advance, business } = payer;
+  app().majEcriture('avance', 'E10', {
+    requests: { avance: { state: 'recorded' }, mouvement: { state: 'planned' } },
+    extra: { titre: 'avance de 5 Ar', requetes: [{ nom: 'avance', method: 'POST', path: '/salary_advances' }] },
+  });
+  const { id } = app().lireEcriture('avance', 'E10')!;
+  business.collection('salary_advances').insert({ id: `ADV${id}`, employeeId: 'E10', status: 'approved' });
+  await expect(advance('E10')).rejects.toThrow('Certaines étapes ont peut-être été faites');
+  expect(await advance('E10')).toBe(true);
 });
 
 test('a bonus whose answer was lost stays as it was first typed', async () => {

@@ -149,6 +149,10 @@ test('an existing payslip is shown with the records that it has taken', () => {
     retained: [],
     refusal: undefined,
   });
+  // January has deducted the absence that reaches into February, which has deducted others.
+  const february = { ...shown, createdAt: '2027-02-28T05:00:00.000Z' };
+  const sources = { employee, lists: { ...FEBRUARY, payments: [february, januaryPaid] }, treasuries };
+  expect(payslipFigures(form('2027-01'), { ...sources, shown: januaryPaid }).amounts.absenceDeduction).toBe(58_065);
 });
 
 test('the pages estimate the present month by itself', () => {

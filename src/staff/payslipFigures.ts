@@ -101,7 +101,9 @@ export function payslipFigures(form: PayslipForm, sources: PayslipSources): Pays
       (!deduction.deductedFromPaymentId && deduction.status === 'pending' && deduction.period === period),
   );
   const bonuses = lists.bonuses.filter((bonus) => bonusMonth(bonus) === period);
-  const free = isReal ? unpaidAbsencesForPeriod(lists, employee.id, period, PAYROLL_OPTIONS) : [];
+  // An existing payslip may itself have deducted what the one of the next month leaves out.
+  const options = shown ? {} : PAYROLL_OPTIONS;
+  const free = isReal ? unpaidAbsencesForPeriod(lists, employee.id, period, options) : [];
   const taken = lists.absences.filter(
     (absence) => isOwn(absence) && !isPaidAbsence(absence) && touchesMonth(absence, period),
   );

@@ -1,6 +1,6 @@
 import { toNumber } from '../kit/cents';
 import { formatAriary, formatDate, formatHeure, formatNombre } from '../kit/formats';
-import { documentHeader, documentPage } from '../kit/printing/documentA4';
+import { documentHeader, documentPage, documentTable } from '../kit/printing/documentA4';
 import { asPrinted, type Html, html } from '../kit/printing/htmlTemplate';
 import type { CompanySettings } from '../kit/reads/reads';
 import { platform } from '../link/platform';
@@ -180,11 +180,8 @@ const empty = (text: string): Html => html`<p class="empty">${text}</p>`;
 /** The last column holds amounts. */
 function table(heads: readonly string[], rows: readonly (readonly Text[])[], total: string, sum: Text): Html {
   const last = heads.length - 1;
-  const cells = (values: readonly Text[]) =>
-    values.map((value, index) => (index === last ? html`<td class="num">${value}</td>` : html`<td>${value}</td>`));
-  return html`<table><thead><tr>${heads.map((head, index) =>
-    index === last ? html`<th class="num">${head}</th>` : html`<th>${head}</th>`,
-  )}</tr></thead><tbody>${rows.map((values) => html`<tr>${cells(values)}</tr>`)}<tr class="total"><td colspan="${last}">${total}</td><td class="num">${sum}</td></tr></tbody></table>`;
+  const end = html`<tr class="total"><td colspan="${last}">${total}</td><td class="num">${sum}</td></tr>`;
+  return documentTable(heads, last, [...rows, end]);
 }
 
 /** A code that is not in the table is data of another station. */

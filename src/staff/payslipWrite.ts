@@ -56,7 +56,10 @@ export async function paySalary(
   press: Press,
 ): Promise<boolean | undefined> {
   const figuresOf = ({ employee, lists }: EmployeePay) => {
-    const figures = payslipFigures(form, { employee, lists, treasuries });
+    const begunBefore = lireEcriture(PAYSLIP, employee.id);
+    // A payslip that has arrived long after its press does not stand in its own way: it is finished.
+    const payments = lists.payments.filter((payment) => !begunBefore || payment.id !== payslipId(begunBefore));
+    const figures = payslipFigures(form, { employee, lists: { ...lists, payments }, treasuries });
     if (figures.refusal) throw new Error(figures.refusal);
     return figures;
   };
@@ -79,7 +82,7 @@ export async function paySalary(
 const MSG_NET_CHANGED =
   'Le net à payer a changé : rien n’a été enregistré. Vérifiez les montants, puis appuyez de nouveau.';
 
-export function payslipEntry(
+function payslipEntry(
   { period, date, method, reference, notes, treasuryId }: PayslipForm,
   { employee }: Pick<EmployeePay, 'employee'>,
   { amounts, ties }: Pick<PayslipFigures, 'amounts' | 'ties'>,
@@ -87,9 +90,17 @@ export function payslipEntry(
   const user = currentUser();
   return {
     payslip: {
-      ...{ employeeId: employee.id, period, date, ...amounts, currency: currencyOf(employee), method },
-      ...{ reference: reference.trim() || null, notes: notes.trim() || null, treasuryId },
-      ...{ createdBy: user?.id, createdByName: user?.fullName || user?.username },
+      employeeId: employee.id,
+      period,
+      date,
+      ...amounts,
+      currency: currencyOf(employee),
+      method,
+      reference: reference.trim() || null,
+      notes: notes.trim() || null,
+      treasuryId,
+      createdBy: user?.id,
+      createdByName: user?.fullName || user?.username,
     },
     employeeName: employeeName(employee),
     ties,
@@ -102,7 +113,7 @@ const payslipId = ({ id }: Pick<MarqueEcriture, 'id'>): string => `PAY${id}`;
  * Before each press, also one that finishes an entry: fails when the month is paid. `payments`: the employee's live ones, read
  * after the press.
  */
-export function checkMonth(payments: readonly SalaryPayment[], employeeId: string, period: string): void {
+function checkMonth(payments: readonly SalaryPayment[], employeeId: string, period: string): void {
   // As it stands now: another press may have ended during the read.
   const marker = lireEcriture(PAYSLIP, employeeId);
   const steps = marker?.etapes ?? [];
@@ -119,7 +130,7 @@ export function checkMonth(payments: readonly SalaryPayment[], employeeId: strin
 }
 
 /** Gives false when an earlier entry was finished in place of this one. */
-export async function writePayslip(entry: PayslipEntry): Promise<boolean> {
+async function writePayslip(entry: PayslipEntry): Promise<boolean> {
   try {
     return await writeEntry(PAYSLIP, entry.payslip.employeeId, {
       entry,

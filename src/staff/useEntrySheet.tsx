@@ -1,3 +1,4 @@
+import { repriseEnAttente } from '../journal/recordSteps';
 import type { Press } from '../journal/useGuardedSend';
 import { useSheetWrite } from '../journal/useSheetWrite';
 import { MSG_EARLIER_FINISHED, MSG_PERHAPS_HALF_DONE } from './entryWrite';
@@ -25,15 +26,23 @@ interface EntrySheetOptions<Entry> {
 export function useEntrySheet<Entry>(type: string, id: string, sheet: EntrySheetOptions<Entry>) {
   const { onSaved, onClose, timeoutText, timeoutMs } = sheet;
   const { write, ...guard } = useSheetWrite(type, id, {
-    ...{ onSuccess: onSaved, onDoubt: onSaved, onClose },
-    ...{ timeoutText, timeoutMs, failure: 'Erreur' },
+    onSuccess: onSaved,
+    onDoubt: onSaved,
+    onClose,
+    timeoutText,
+    timeoutMs,
+    failure: 'Erreur',
   });
   const { reprise, oublier } = useRepriseSaisie<Entry>(type, id, guard);
   const begun = reprise?.entry;
 
   const save = () =>
     write(begun ?? sheet.typed, async (press) => {
-      const isThis = await sheet.record(press, begun);
+      const isThis = await sheet.record(press, begun).catch((error) => {
+        // The office has changed what was begun: the page shows it as it was.
+        if (begun && !repriseEnAttente(type, id)) onSaved();
+        throw error;
+      });
       if (isThis !== false) return isThis === true;
       onSaved();
       throw new Error(MSG_EARLIER_FINISHED);

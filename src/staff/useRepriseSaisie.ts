@@ -3,6 +3,7 @@ import { isTravelling, oublierEcriture } from '../journal/marker';
 import { repriseEnAttente } from '../journal/recordSteps';
 import type { GuardedSend } from '../journal/useGuardedSend';
 import { platform } from '../link/platform';
+import { isOlderPlan } from './entryWrite';
 
 /** An entry that was begun and has to be finished, or given up, before another one. */
 export interface EtatReprise<Entry = unknown> {
@@ -43,7 +44,7 @@ function readReprise<Entry>(type: string, id: string): EtatReprise<Entry> | null
   if (!marker) return null;
   const { etapes, plan, extra } = marker;
   return {
-    entry: extra?.requetes as Entry | undefined,
+    entry: isOlderPlan(extra?.requetes) ? undefined : (extra?.requetes as Entry | undefined),
     faites: etapes.length,
     total: Math.max(plan?.length ?? 0, etapes.length),
     isTravelling: isTravelling(marker),

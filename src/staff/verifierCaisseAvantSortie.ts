@@ -6,7 +6,7 @@ import type { MobileUser } from '../link/session';
 import { parseAssignedUserIds, type Treasury } from '../treasury/treasuryRecord';
 import { readTreasury } from '../treasury/useTreasuries';
 
-export type LectureCaisse = { status: 'found'; doc: Treasury } | { status: 'notFound' | 'error'; doc?: undefined };
+type LectureCaisse = { status: 'found'; doc: Treasury } | { status: 'notFound' | 'error'; doc?: undefined };
 
 /** A payment waits no longer than this for a look at its cash box. */
 const LOOK_MS = 8_000;

@@ -84,7 +84,7 @@ function Move({
       </div>
       <p>
         Sélectionnez le bordereau <strong>en cours</strong> de destination (même fournisseur :{' '}
-        <bdi>{sourceSettlement.supplierName}</bdi>).
+        <Name>{sourceSettlement.supplierName}</Name>).
       </p>
       <TargetList
         targets={targets}

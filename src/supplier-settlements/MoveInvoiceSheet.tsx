@@ -146,8 +146,8 @@ function Recap({ sourceSettlement, invoice, verdict, sourceBalance, busy, choice
     <section className="card card--pad stack">
       <h3 className="card__title">Confirmer le déplacement de la facture</h3>
       <p>
-        La facture <bdi>{`#${invoice.number}`}</bdi> de {formatAriary(invoice.amount)} quitte le bordereau{' '}
-        <bdi>{from}</bdi> pour le bordereau <bdi>{to}</bdi>.
+        La facture <Name>{`#${invoice.number}`}</Name> de {formatAriary(invoice.amount)} quitte le bordereau{' '}
+        <Name>{from}</Name> pour le bordereau <Name>{to}</Name>.
       </p>
       <table className="move-balances">
         <thead>

@@ -53,7 +53,7 @@ function PackagingDetails({
     >
       <div className="subject">
         <Joined first={<Name className="subject__name">{settlement.supplierName}</Name>}>
-          Bordereau <bdi>{numberOrIdRef(settlement)}</bdi>
+          Bordereau <Name>{numberOrIdRef(settlement)}</Name>
         </Joined>
       </div>
       {failure && <Note tone="error" text={failure} />}

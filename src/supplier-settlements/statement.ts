@@ -80,9 +80,10 @@ const KINDS: Record<StatementRow['type'], Kind> = {
     label: 'Facture',
     read(doc, documents) {
       // The credit note that cancels an invoice copies its lines, not its transport.
-      const fee = estFactureAnnulee(doc.id, documents) ? 0 : toNumber(doc.transportFee);
+      const fee = toNumber(doc.transportFee);
+      const owedFee = fee !== 0 && estFactureAnnulee(doc.id, documents) ? 0 : fee;
       return {
-        nu: partTotal(doc, 'product') + fee,
+        nu: partTotal(doc, 'product') + owedFee,
         emb: partTotal(doc, 'packaging'),
         tags: isImportBalance(doc) ? ['Import'] : [],
       };

@@ -105,18 +105,27 @@ const sentenceWithoutStop = (index: IndexCatalogue, text: string, language: stri
     ? traduireMotif(index, `${text}.`, language, depth + 1, false)?.replace(FINAL_STOP, '')
     : undefined;
 
-const LIST_COMMAS: Record<string, string> = { ar: '، ', zh: '、' };
+/** Between texts that a page has joined: sentences, items of a list. How it is written, unless a language has its own way. */
+const JOINTS: [french: RegExp, usual: string, own?: Record<string, string>][] = [
+  [/(?<=\.) (?=[\p{Lu}«][^·]*$)/u, ' ', { zh: '' }],
+  [/ ; /, '; ', { ar: '؛ ', zh: '；' }],
+  [/ \+ /, ' + '],
+  [/, /, ', ', { ar: '، ', zh: '、' }],
+];
 
 /** "2 factures, 1 avoir", item by item. Only when each one is known: names and sentences have commas too. */
-function translateList(text: string, language: string, depth: number): string | undefined {
-  if (!text.includes(', ') || /[:.\n]/.test(text)) return undefined;
-  const items: string[] = [];
-  for (const item of text.split(', ')) {
-    const translation = traduireRecursif(item, language, depth + 1);
-    if (translation === undefined) return undefined;
-    items.push(translation);
+function translateJoined(text: string, language: string, depth: number): string | undefined {
+  if (text.includes('\n')) return undefined;
+  for (const [french, usual, own] of JOINTS) {
+    const parts = text.split(french);
+    const isKnown = (part: string, place: number) => {
+      const translation = traduireRecursif(part, language, depth + 1);
+      parts[place] = translation ?? part;
+      return translation !== undefined;
+    };
+    if (parts.length > 1 && parts.every(isKnown)) return parts.join(own?.[language] ?? usual);
   }
-  return items.join(LIST_COMMAS[language] ?? ', ');
+  return undefined;
 }
 
 /** Each part translated by itself; nothing when no part is known. */
@@ -174,12 +183,11 @@ const isolateColon: Isolate = (text) => {
   return contientLettre(core) ? ['', core, text.slice(upToSign.length - 1)] : undefined;
 };
 
-/** "Ligne 3", "Étape 2/5". */
+/** "Ligne 3", "Étape 2/5", "Emballage 12 500 Ar". */
 const isolateNumber: Isolate = (text) => {
-  const digits = text.split(/\s/).pop() ?? '';
-  const core = text.slice(0, text.length - digits.length).trimEnd();
-  if (!/^\d+(?:\/\d+)?$/.test(digits) || !/\p{L}[.)»]?$/u.test(core)) return undefined;
-  return core.length + digits.length < text.length ? ['', core, text.slice(core.length)] : undefined;
+  const number = /\s+\d[\d\s.,/]*(?:\sAr)?$/.exec(text)?.[0];
+  const core = number && text.slice(0, -number.length);
+  return core && /\p{L}[.)»]?$/u.test(core) ? ['', core, number] : undefined;
 };
 
 /** Tries the entries with placeholders; the values of the first one that matches are translated in turn. */
@@ -207,7 +215,7 @@ export function traduireMotif(
   return (
     tryAll(patternsByStart(index, text)) ??
     // Before "{0} factures", which would take "2 avoirs, 3 factures" whole.
-    translateList(text, language, depth) ??
+    translateJoined(text, language, depth) ??
     tryAll(patternsByEnd(index, text)) ??
     tryAll(
       index.parMilieu.filter(

@@ -6,7 +6,7 @@ import { type Phone, startPhone } from './phone';
 
 const ROUNDS = 9;
 
-const MARKS = `
+export const MARKS = `
   addEventListener('click', () => performance.mark('tapped'), true);
   addEventListener('beforeinput', () => performance.mark('typed'), true);
   const pause = () => new Promise((next) => setTimeout(next, 50));
@@ -69,11 +69,11 @@ export async function measureOrders(client: string): Promise<Measurement[]> {
   ];
 }
 
-const atMost100 = (what: string, times: number[]): Measurement => ({
+export const atMost100 = (what: string, times: number[]): Measurement => ({
   ...{ what, measured: median(times), unit: 'ms', target: 100 },
 });
 
-async function search(phone: Phone, row: string, field: string, letter: string) {
+export async function search(phone: Phone, row: string, field: string, letter: string) {
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     await phone.tap(field);
@@ -91,7 +91,7 @@ async function search(phone: Phone, row: string, field: string, letter: string) 
   return times;
 }
 
-async function tap(phone: Phone, selector: string) {
+export async function tap(phone: Phone, selector: string) {
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     const recording = await phone.record(async () => {

@@ -11,13 +11,16 @@ import { measureAgenda } from './agenda';
 import { measureClients } from './clients';
 import { measureDeliveries } from './deliveries';
 import { measureDrawnRows } from './drawnRows';
+import { measureLanguages } from './languages';
 import { print } from './measurement';
 import { measureOrders } from './orders';
 import { measureProducts } from './products';
+import { measurePurchases } from './purchases';
 import { measureReceipts } from './receipts';
 import { measureRelay } from './relay';
 import { measureSettlements } from './settlements';
 import { measureSlips } from './slips';
+import { measureStaff } from './staff';
 import { measureStart } from './start';
 import { measureStock } from './stock';
 import { measureSuppliers } from './suppliers';
@@ -27,6 +30,7 @@ const MEASUREMENTS = {
   relay: measureRelay,
   start: measureStart,
   taps: measureTaps,
+  languages: measureLanguages,
   slips: measureSlips,
   rows: measureDrawnRows,
   agenda: measureAgenda,
@@ -34,9 +38,11 @@ const MEASUREMENTS = {
   products: measureProducts,
   receipts: measureReceipts,
   orders: measureOrders,
+  purchases: measurePurchases,
   deliveries: measureDeliveries,
   stock: measureStock,
   suppliers: measureSuppliers,
+  staff: measureStaff,
   settlements: measureSettlements,
 };
 

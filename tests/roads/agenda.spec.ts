@@ -178,6 +178,27 @@ test('a slip that cannot be read opens as it is listed, after sixteen seconds of
   await expect(sheet(page)).toContainText('Reste : 125 000 Ar');
 });
 
+test('a read that fails moves nothing, and is never told as nothing collected', async ({
+  page,
+  openPhone,
+  practice: { business },
+}) => {
+  await page.clock.install();
+  business.levers.refuseNext({ path: 'treasury_movements/query', error: 'Base occupée', times: 99 });
+  await openPhone({ username: 'recouvre' });
+  await tap(page, 'Agenda');
+  await tap(page, 'Rapport du jour');
+  await expect(sheet(page)).toContainText(/Total encaissé—.*Taux : —/);
+  await expect(sheet(page)).not.toContainText('Aucun encaissement');
+  await page.goBack();
+  await expect(sheet(page)).toHaveCount(0);
+  await expect(tile(page, 'Reste')).toBeInViewport();
+  business.levers.refuseNext({ path: 'settlementSlips/list', error: 'Base occupée', times: 9 });
+  await page.clock.runFor(35_000);
+  await expect(page.getByText(/^Mise à jour impossible/)).toBeVisible();
+  await expect(tile(page, 'Reste')).toBeInViewport();
+});
+
 test('a long press shows what can be done with a slip; its dispute opens on its own page', async ({
   page,
   openPhone,
@@ -204,10 +225,13 @@ test('the agenda is found again as it was left; another page’s search leads ba
   await tap(page, 'Agenda');
   await expect(page.getByRole('tab', { name: 'Emballage' })).toHaveAttribute('aria-selected', 'true');
   await page.getByRole('tab', { name: 'Tous' }).click();
+  await expect(card(page, 'BRD0001')).toBeInViewport();
+  await tap(page, '+7j');
+  await expect(card(page, 'BRD0022')).toBeInViewport();
   await page.getByLabel('Date').fill('2020-06-01');
   await expect(page.getByText('Aucun bordereau dans cette période')).toBeVisible();
   await tap(page, "Aujourd'hui");
-  await expect(card(page, 'BRD0001')).toBeAttached();
+  await expect(card(page, 'BRD0001')).toBeInViewport();
   await tap(page, /^Retards/);
   await tap(page, 'Toutes zones');
   await page.getByRole('checkbox', { name: /^Ambatofisaka-Nord/ }).click();

@@ -148,8 +148,9 @@ test('whatever can be tapped takes a finger on 44 px', async ({ page, gallery })
           const { left, width, top, height } = element.getBoundingClientRect();
           return [-21, 21].some((distance) => {
             const hit = document.elementFromPoint(left + width / 2, top + height / 2 + distance);
-            // A card's title opens it wherever it is touched, and a field takes the whole box.
-            return !element.contains(hit) && !element.parentElement?.matches('.row-card__top, .field__box');
+            // A card's title opens it wherever it is touched, a field takes the whole box, and a radio button its row.
+            const target = element.closest('label') ?? element;
+            return !target.contains(hit) && !element.parentElement?.matches('.row-card__top, .field__box');
           });
         })
         .map((element) => element.outerHTML),

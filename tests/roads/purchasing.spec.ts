@@ -102,6 +102,7 @@ test('a reception that is answered after 70 s is told over the order that is ope
   await wait();
   await expect(sheet(page)).toContainText('Délai dépassé — vérifiez votre connexion');
   await tap(page, 'Annuler');
+  await expect(sheet(page)).toContainText('Reçue');
   await tap(page, 'Fermer');
   await open(page, 'BC261201003');
   release();
@@ -162,6 +163,21 @@ test('two settlements become one, though the first answer is lost and nobody can
   await expect(page).toHaveURL(/bordereaux\/SSM/);
   const merged = business.records('supplier_settlements').filter(({ id }) => id.startsWith('SSM'));
   expect(merged).toMatchObject([{ amount: 143_876, status: 'pending' }]);
+});
+
+test('a settlement that was paid since is refused for the merge, and then chosen no more', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone(ORDERS);
+  await choose(page, '83 876 Ar', '#000002');
+  const settlements = business.collection('supplier_settlements');
+  const [paid] = settlements.query({ where: { amount: 83_876 } });
+  settlements.update(paid!.id, { status: 'paid' });
+  await tap(page, 'Fusionner');
+  await expect(sheet(page)).toContainText("L'état des bordereaux a changé");
+  await tap(page, 'Annuler');
+  await expect(page.getByText('1 sélectionné', { exact: true })).toBeVisible();
 });
 
 test('a delivery note is printed on the small paper, without the supplier who cannot be read', async ({

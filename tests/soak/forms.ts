@@ -20,7 +20,6 @@ import {
   type RecordOutcome,
   recordDocument,
 } from '../../src/journal/record';
-import { recordSteps } from '../../src/journal/recordSteps';
 import { envoiPrecedentControl } from '../../src/journal/useEnvoiPrecedent';
 import type { Press } from '../../src/journal/useGuardedSend';
 import { type ConstatVerification, documentPresent, verifierDocument } from '../../src/journal/verifierEnregistrement';
@@ -33,8 +32,8 @@ import type { SettlementSlip } from '../../src/slips/slipRecord';
 import { createBreakageEntry, readBreakageFiche } from '../../src/stock/breakageEntry';
 import { createCountEntry } from '../../src/stock/countEntry';
 import { CASH_MOVEMENT, type CashEntryKind, recordEntry, TRANSFER } from '../../src/treasury/cashEntries';
-import { mouvementDeDocumentExiste } from '../../src/treasury/earlierEntries';
 import { closeTreasury, decideTransfer, openTreasury } from '../../src/treasury/treasuryWrites';
+import { advance, payslip } from './payrollForms';
 import { supplierPayment } from './supplierPayment';
 
 /** What a user wants recorded once. Amounts repeat; the number is unique, and the phone never looks at it. */
@@ -96,6 +95,7 @@ export const forms = {
   goods: returnOf('retour-marchandise'),
   empties: returnOf('retour-emballages'),
   advance,
+  payslip,
   payment,
   'supplier payment': supplierPayment,
   // The cents of the fund are the number of the entry.
@@ -254,48 +254,6 @@ function change<R>(
         for (const release of releases) release();
       },
     };
-  };
-}
-
-/** A document and the movement that pays it, each a request of its own. What was begun is finished first. */
-function advance(tell: Tell): Form {
-  const marker = { type: 'avance', id: 'EMP-1' };
-  const { type, id } = marker;
-  const release = holdEcriture(marker);
-  return {
-    async press(entered) {
-      let begun = entered;
-      await recordSteps(type, id, {
-        entry: entered,
-        async find(sent) {
-          const held = [
-            await documentPresent('salary_advances', `ADV${sent.id}`),
-            await mouvementDeDocumentExiste(`ADV${sent.id}`),
-          ];
-          return held.includes(null) ? null : ['avance', 'mouvement'].filter((_, index) => held[index]);
-        },
-        steps(entry) {
-          begun = entry;
-          const { number, amount } = entry;
-          const movement = { treasuryId: 'T2', type: 'out', description: 'Avance', documentNumber: number, amount };
-          return [
-            {
-              name: 'avance',
-              send: (key, sent) => post('/salary_advances', key, { id: `ADV${sent.id}`, amount, number }),
-            },
-            {
-              name: 'mouvement',
-              keepsKey: true,
-              send: (key, sent) =>
-                post('/_operations/treasury-movement', key, { ...movement, documentId: `ADV${sent.id}` }),
-            },
-          ];
-        },
-      });
-      tell(begun.number, 'recorded');
-      return begun === entered;
-    },
-    end: release,
   };
 }
 

@@ -2,6 +2,7 @@ import type { Treasury } from '../../dev-server/areas/cashBook';
 import type { Slip } from '../../dev-server/areas/slipBook';
 import type { Business } from '../../dev-server/core';
 import type { Entry, FormName } from './forms';
+import { monthOf } from './payrollForms';
 
 /** What the business knows of an entry. */
 export interface Kind {
@@ -44,10 +45,16 @@ export const KINDS: Record<FormName, Kind> = {
   empties: { records: returned('_pkg') },
   advance: {
     records: (business, { number }) => [
-      count(business, 'salary_advances', { number }),
-      count(business, 'treasury_movements', { documentNumber: number }),
+      count(business, 'salary_advances', { reason: String(number) }),
+      count(business, 'treasury_movements', { description: { $like: `%Soa Lova — ${number}` } }),
     ],
-    isAlike: 'late',
+  },
+  payslip: {
+    records: (business, { number }) => [
+      count(business, 'salary_payments', { notes: String(number) }),
+      count(business, 'treasury_movements', { description: `Salaire ${monthOf(number)}: Soa Lova` }),
+    ],
+    begin: ({ collection }) => void collection('employees').update('E10', { baseSalary: 20_000 }),
   },
   payment: {
     records: (business, { number }) =>

@@ -3,10 +3,10 @@ import './install';
 import { holdEcriture, sameJson } from '../../src/journal/marker';
 import { createGuard } from '../../src/journal/useGuardedSend';
 import { login } from '../../src/link/account';
-import { INVOICING, invoiceOrder } from '../../src/purchasing/invoiceOrder';
-import { MERGE, mergeKey, mergeSettlements } from '../../src/purchasing/mergeSettlements';
+import { MERGE, mergeKey, mergeSettlements } from '../../src/purchasing/merge/mergeSettlements';
+import { INVOICING, invoiceOrder } from '../../src/purchasing/order/invoiceOrder';
+import { RECEPTION, readForReception, receiveOrder } from '../../src/purchasing/order/receiveOrder';
 import type { PurchaseOrder } from '../../src/purchasing/purchaseOrder';
-import { RECEPTION, readForReception, receiveOrder } from '../../src/purchasing/receiveOrder';
 import type { SupplierSettlement } from '../../src/purchasing/supplierRecord';
 import { startPhone } from '../../src/startPhone';
 

@@ -50,7 +50,7 @@ export class Scene {
     private readonly late: boolean,
   ) {
     this.line = createLine(this.business, this.clock, late);
-    for (const name of ['supplier_documents', 'salary_advances']) this.business.collection(name);
+    this.business.collection('supplier_documents');
     this.business.collection('users').update('U-chef', { role: 'admin' });
     connectPhone(this.phone, this.line.business);
     if (hasWifi) this.wifi = connectBridge(this.phone, this.line.business);

@@ -54,6 +54,11 @@ To run it again: SOAK_SEED=${seed} SOAK_PATH=${counterexamplePath} npm run soak 
 
 /** Sequences that once went wrong. Add what a failure prints, and say what was behind it. */
 const remembered: Record<string, Sequence> = {
+  'a payslip arrived after its user was told that it had not, and stood in its own way': {
+    wifi: false,
+    late: true,
+    events: ['press payslip', 'the next write travels for 70 s', 'press payslip', 'wait 2 s'],
+  },
   'the answer came when the sheet had gone, and nobody was told': {
     wifi: false,
     events: ['the next write travels for 70 s', 'press cash', 'wait 61 s', 'close the sheets', 'wait 20 s'],

@@ -4,14 +4,14 @@ import type { Payment } from '../../dev-server/areas/slipPayments';
 import type { Business } from '../../dev-server/core';
 import type { Row } from '../../dev-server/table';
 import { lignesDocument, type SlipDocument } from '../../src/slips/slipRecord';
-import type { SalaryAdvance, SalaryPayment } from '../../src/staff/payrollRecords';
+import { paymentMonth, type SalaryAdvance, type SalaryPayment, sumOf } from '../../src/staff/payrollRecords';
 import { supplierContradictions } from './supplierBooks';
 
 /**
- * Where slips, payments, pay, treasuries and their movements contradict one another, or the suppliers' papers: nowhere, whatever was recorded.
- * `unfinished`: the advances and payslips of which a part is still to be sent.
+ * Where slips, payments, pay, treasuries and their movements contradict one another: nowhere, whatever was recorded, once each
+ * advance and payslip that was begun is finished.
  */
-export function contradictions(business: Business, unfinished: readonly string[] = []): string[] {
+export function contradictions(business: Business): string[] {
   const movements = business.collection<Movement>('treasury_movements').rows();
   const payments = business.collection<Payment>('payments').rows();
   const slips = business.collection<Slip>('settlement_slips').rows();
@@ -38,14 +38,21 @@ export function contradictions(business: Business, unfinished: readonly string[]
       sum: own.reduce((sum, { type, amount }) => sum + (type === 'out' ? amount : -amount), 0),
     };
   };
-  for (const { id, treasuryId, netAmount } of business.collection<SalaryPayment & Row>('salary_payments').rows()) {
-    if (!treasuryId || unfinished.includes(id)) continue;
+  const payslips = business.collection<SalaryPayment & Row>('salary_payments').rows();
+  const advances = business.collection<SalaryAdvance & Row>('salary_advances').rows();
+  for (const payslip of payslips) {
+    const { id, employeeId, treasuryId, netAmount, advanceDeduction } = payslip;
+    const month = paymentMonth(payslip);
+    const taken = advances.filter(({ deductedFromPaymentId }) => deductedFromPaymentId === id);
+    check(`advances of ${id}`, sumOf(taken, 'amount'), advanceDeduction!);
+    if (!treasuryId) continue;
     const { moves, sum } = spentOn(id);
     check(`payment of ${id}`, sum, Math.max(netAmount!, 0));
     if (moves > 1) wrong.push(`${id} was paid ${moves} times`);
+    const isRival = (other: SalaryPayment) => other.employeeId === employeeId && paymentMonth(other) === month;
+    if (payslips.filter(isRival).length > 1) wrong.push(`${employeeId} was paid twice for ${month}`);
   }
-  for (const { id, status, treasuryId, amount } of business.collection<SalaryAdvance & Row>('salary_advances').rows()) {
-    if (unfinished.includes(id)) continue;
+  for (const { id, status, treasuryId, amount } of advances) {
     if (status === 'approved' && treasuryId) check(`cash of ${id}`, spentOn(id).sum, amount!);
     if (status === 'cancelled') check(`cash of ${id}`, spentOn(id).sum, 0);
   }

@@ -13,6 +13,8 @@ export interface QuantityStepperProps {
   label?: ReactNode;
   /** Read out for the field. */
   ariaLabel?: string;
+  /** The same for its buttons. */
+  stepLabels?: readonly [less: string, more: string];
   value: number | '';
   onChange: (quantity: number | '') => void;
   /** The buttons go no lower: 1 for a line that is ordered (an empty field then becomes 1), 0 for what is counted. */
@@ -41,6 +43,7 @@ export interface QuantityStepperProps {
 export function QuantityStepper({
   label,
   ariaLabel = 'Quantité',
+  stepLabels = ['Moins 1', 'Plus 1'],
   value,
   onChange,
   lowest = 0,
@@ -83,7 +86,7 @@ export function QuantityStepper({
             −10
           </Step>
         )}
-        <Step name="Moins 1" {...less(1)}>
+        <Step name={stepLabels[0]} {...less(1)}>
           <Icon name="minus" />
         </Step>
         {children ?? (
@@ -105,7 +108,7 @@ export function QuantityStepper({
             onKeyDown={onEnterKey(onEnter)}
           />
         )}
-        <Step name="Plus 1" {...more(1)}>
+        <Step name={stepLabels[1]} {...more(1)}>
           <Icon name="add" />
         </Step>
         {large && (

@@ -1,0 +1,94 @@
+import { useCallback, useState } from 'react';
+import { useGuardedSend } from '../../journal/useGuardedSend';
+import { vibrate } from '../../kit/gestures';
+import { useOnline } from '../../kit/online';
+import { useScreenState } from '../../kit/screenState';
+import { useConfirm } from '../../kit/sheets/ConfirmProvider';
+import { useLatest } from '../../kit/useLatest';
+import { useWarehouse } from '../../kit/warehouses';
+import type { PurchaseOrder } from '../purchaseOrder';
+import { createPurchaseEntry, type OpenedOrder } from './purchaseEntry';
+import { createPurchasePress, MSG_DELAI, msgOffline } from './purchasePress';
+import { createPurchasePrice } from './purchasePrice';
+
+interface Opener {
+  /** `mayHaveChanged`: what the page shows of the orders may be past. */
+  onClose: (mayHaveChanged: boolean) => void;
+  /** The order is recorded, perhaps long after its form was closed. */
+  onSuccess: (order: PurchaseOrder) => void;
+}
+
+/** One opening of the form: the entry, its button, and the way out. */
+export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Opener) {
+  const { warehouseId, allWarehouses, allowedWarehouseIds } = useWarehouse();
+  const { online } = useOnline();
+  const ask = useConfirm();
+  const succeed = useLatest(onSuccess);
+  const isNew = opened.order === undefined;
+  const leave = () => onClose(form.press.mayHaveChanged());
+  const guard = useGuardedSend(true, leave);
+  const [form] = useState(() => {
+    const surroundings = { warehouses: allWarehouses, allowedIds: allowedWarehouseIds, activeId: warehouseId };
+    const entry = createPurchaseEntry(opened, surroundings);
+    const press = createPurchasePress(entry, (order) => succeed.current(order));
+    return { entry, press, price: createPurchasePrice(entry, guard.showAlert) };
+  });
+  const { press, price } = form;
+  const { underWay } = useScreenState(press.sends);
+  const [isAsking, setIsAsking] = useState(false);
+  // Once the link is back, what was said of it is past.
+  const alert = online ? (guard.alert === msgOffline(isNew) ? undefined : guard.alert) : msgOffline(isNew);
+
+  const { showAlert } = guard;
+  /** Why a command was refused, if it was. */
+  const say = useCallback((text: string | undefined) => text && showAlert(text), [showAlert]);
+  const save = () => {
+    if (guard.busy) return;
+    if (!online) return vibrate(80);
+    const isPricing = price.read().openFor !== null || price.read().sending;
+    const refusal = isPricing ? 'Terminez ou annulez « Modifier le PA » avant d’enregistrer le bon.' : press.refusal();
+    if (refusal) {
+      vibrate(80);
+      showAlert(refusal);
+    } else guard.send(press.save, { timeoutText: MSG_DELAI });
+  };
+
+  const close = () => {
+    if (guard.busy || isAsking || price.read().sending) return false;
+    const { hasChangedPrice } = price.read();
+    const loss = press.loss(hasChangedPrice);
+    if (!loss) return leave();
+    const kept = `Le prix d’achat modifié pendant la saisie reste enregistré chez « ${opened.supplier.name} ».`;
+    setIsAsking(true);
+    void ask({
+      title: 'Abandonner ce bon ?',
+      lignes: hasChangedPrice ? [loss, kept] : [loss],
+      confirmLabel: 'Abandonner',
+      cancelLabel: 'Continuer la saisie',
+      danger: true,
+    }).then((isLeft) => {
+      setIsAsking(false);
+      if (isLeft) leave();
+    });
+    return false;
+  };
+
+  return {
+    ...form,
+    isNew,
+    /** The outcome of a send speaks of the entry as it stands. */
+    isSending: guard.busy || underWay > 0,
+    busy: guard.busy,
+    online,
+    alert,
+    say,
+    /** Reads all lists again. */
+    reload() {
+      showAlert();
+      form.entry.references.load();
+    },
+    save,
+    close,
+    leave,
+  };
+}

@@ -1,0 +1,144 @@
+import { useRef, useState } from 'react';
+import { messageErreurEcriture } from '../../journal/delivery';
+import { useEcriture } from '../../journal/useEcriture';
+import { useGuardedSend } from '../../journal/useGuardedSend';
+import { Button, SmallButton } from '../../kit/Button';
+import { formatAriary } from '../../kit/formats';
+import { felt } from '../../kit/gestures';
+import { Name } from '../../kit/Num';
+import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { type ConfirmOptions, useConfirm } from '../../kit/sheets/ConfirmProvider';
+import { isOpenOrder } from '../orderState';
+import { orderDisplayNumber, type PurchaseOrder } from '../purchaseOrder';
+import { INVOICING, invoiceOrder } from './invoiceOrder';
+import { PrintChooserSheet } from './PrintChooserSheet';
+import { PurchaseOrderView } from './PurchaseOrderView';
+import { PurchaseReceptionSheet } from './PurchaseReceptionSheet';
+import { printPurchaseOrder } from './printPurchaseOrder';
+import type { OrderPaper, OrderPrintKind } from './purchaseOrderPage';
+import { receptionNotice } from './reception';
+
+interface PurchaseOrderDetailSheetProps {
+  open: boolean;
+  order: PurchaseOrder;
+  onClose: () => unknown;
+  /**
+   * The order is in the stock: the page reads again and shows the notice, for this sheet closes by itself. It may come long
+   * after that, while another order is open.
+   */
+  onReceived: (notice: ConfirmOptions) => unknown;
+  /** The order is invoiced: the page leads on to its settlement. */
+  onSettlementCreated: (settlementId: string) => unknown;
+  /** A press did not end well: the page may show a state that is past. */
+  onDoubt: () => unknown;
+  onEdit?: () => unknown;
+  onDelete?: () => unknown;
+  /** The rights of the user. */
+  canEdit?: boolean;
+  canReceive?: boolean;
+  canCreateSettlement?: boolean;
+  canDelete?: boolean;
+}
+
+/** One purchase order, and what can be done with it. */
+export function PurchaseOrderDetailSheet({ open, ...sheet }: PurchaseOrderDetailSheetProps) {
+  return open ? <OrderDetail key={sheet.order.id} {...sheet} /> : null;
+}
+
+function OrderDetail({ order, onClose, ...page }: Omit<PurchaseOrderDetailSheetProps, 'open'>) {
+  const isInDoubt = useRef(false);
+  const { busy, alert, send, close } = useGuardedSend(true, () => {
+    if (isInDoubt.current) page.onDoubt();
+    return onClose();
+  });
+  /** What holds the sheet while it is busy. */
+  const [running, setRunning] = useState<'print' | 'invoice'>();
+  const [opened, open] = useState<'print' | 'reception'>();
+  const closeInner = () => open(undefined);
+  const confirm = useConfirm();
+  useEcriture(true, INVOICING, order.id);
+
+  const print = (kind: OrderPrintKind, paper: OrderPaper) => {
+    closeInner();
+    setRunning('print');
+    send(() => printPurchaseOrder(order, kind, paper), {
+      timeoutMs: null,
+      failureText: (error) => messageErreurEcriture(error, "Erreur d'impression"),
+    });
+  };
+
+  const invoice = async () => {
+    const question = `Bon ${orderDisplayNumber(order)} · ${formatAriary(order.total)}\nUn bordereau fournisseur en attente de paiement sera créé, avec l’échéance du fournisseur. Aucun stock ne bouge.`;
+    if (!(await confirm({ title: 'Facturer ce bon ?', message: question, confirmLabel: 'Facturer' }))) return;
+    setRunning('invoice');
+    send(
+      async () => {
+        isInDoubt.current = true;
+        const { settlement, notice } = await felt(invoiceOrder(order));
+        isInDoubt.current = false;
+        if (notice) await confirm(notice);
+        page.onSettlementCreated(settlement.id);
+      },
+      { timeoutMs: null, failureText: (error) => messageErreurEcriture(error, 'Erreur lors de la facturation') },
+    );
+  };
+
+  const isOpen = isOpenOrder(order);
+  const isReceived = order.status === 'received';
+  const isPrinting = busy && running === 'print';
+  const isInvoicing = busy && running === 'invoice';
+  return (
+    <BottomSheet
+      open
+      onClose={close}
+      title={<Name>{orderDisplayNumber(order) || '—'}</Name>}
+      initialHeightPct={92}
+      alerte={alert}
+      alerteEntiere
+      footer={
+        <>
+          <div className="chips">
+            <SmallButton busy={isPrinting} disabled={busy} onClick={() => open('print')}>
+              {isPrinting ? '…' : 'Imprimer'}
+            </SmallButton>
+            {page.canEdit && isOpen && !order.settlementId && page.onEdit && (
+              <SmallButton disabled={busy} onClick={page.onEdit}>
+                Modifier
+              </SmallButton>
+            )}
+            {page.canDelete && isOpen && page.onDelete && (
+              <SmallButton disabled={busy} onClick={page.onDelete}>
+                Supprimer
+              </SmallButton>
+            )}
+          </div>
+          <div className="buttons">
+            <Button disabled={busy} onClick={close}>
+              Fermer
+            </Button>
+            {page.canReceive && isOpen && (
+              <Button look="accent" disabled={busy} onClick={() => open('reception')}>
+                Réceptionner
+              </Button>
+            )}
+            {page.canCreateSettlement && isReceived && !order.settlementId && (
+              <Button look="accent" busy={isInvoicing} disabled={busy} onClick={invoice}>
+                {isInvoicing ? 'Facturation…' : 'Facturer'}
+              </Button>
+            )}
+          </div>
+        </>
+      }
+    >
+      <PurchaseOrderView order={order} />
+      <PrintChooserSheet open={opened === 'print'} isReceived={isReceived} onPrint={print} onClose={closeInner} />
+      <PurchaseReceptionSheet
+        open={opened === 'reception'}
+        order={order}
+        onSuccess={(answer) => page.onReceived(receptionNotice(order, answer))}
+        onClose={(isDone) => (isDone ? onClose() : closeInner())}
+        onDoubt={page.onDoubt}
+      />
+    </BottomSheet>
+  );
+}

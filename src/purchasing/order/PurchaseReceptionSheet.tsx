@@ -1,0 +1,206 @@
+import { useRef, useState } from 'react';
+import { useSheetWrite } from '../../journal/useSheetWrite';
+import { Button } from '../../kit/Button';
+import { DetailSection } from '../../kit/DetailSection';
+import { formatNombre } from '../../kit/formats';
+import { Icon } from '../../kit/icons';
+import { Note, NoteButton } from '../../kit/Note';
+import { Name, Num } from '../../kit/Num';
+import { nettoyerMessage } from '../../kit/reads/erreurLecture';
+import { type Read, useRead } from '../../kit/reads/useRead';
+import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { PickerField, PickerSheet } from '../../kit/sheets/PickerSheet';
+import { useWarehouse } from '../../kit/warehouses';
+import { type DocumentLine, goodsOf, packagingOf } from '../../orders/orderRecord';
+import { alreadyReceivedText } from '../orderState';
+import { isCrate } from '../purchaseLines';
+import type { PurchaseOrder } from '../purchaseOrder';
+import { lineUnits, unitsPerPackageOf } from '../purchaseTotals';
+import type { ReceptionAnswer } from '../supplierWrites';
+import { RECEPTION, readForReception, receiveOrder, warehouseInDoubt } from './receiveOrder';
+import { destinationsOf } from './reception';
+import './reception.css';
+
+interface PurchaseReceptionSheetProps {
+  open: boolean;
+  order: PurchaseOrder;
+  /** The goods are in. It may come long after the sheet was closed. */
+  onSuccess: (answer: ReceptionAnswer) => unknown;
+  onClose: (isReceived: boolean) => unknown;
+  /** The sheet was closed after a press that did not end well: the order may be in the stock. */
+  onDoubt: () => unknown;
+}
+
+/** Receives a whole order into a warehouse. */
+export function PurchaseReceptionSheet({ open, ...sheet }: PurchaseReceptionSheetProps) {
+  return open ? <Reception key={sheet.order.id} {...sheet} /> : null;
+}
+
+function Reception({ order: given, onSuccess, onClose, onDoubt }: Omit<PurchaseReceptionSheetProps, 'open'>) {
+  const answer = useRef<ReceptionAnswer>(undefined);
+  const { busy, alert, write, close } = useSheetWrite(RECEPTION, given.id, {
+    failure: 'Erreur lors de la réception',
+    onSuccess: () => onSuccess(answer.current!),
+    onClose: () => onClose(answer.current !== undefined),
+    onDoubt,
+  });
+  const stored = useRead({ of: given.id, read: () => readForReception(given.id) });
+  const order = stored.data ?? given;
+  const canReceive = !stored.reading && stored.error === null && isWaiting(stored.data);
+
+  const { allWarehouses } = useWarehouse();
+  const { offered, proposed, notices } = destinationsOf(order, allWarehouses);
+  const [chosenId, setChosenId] = useState<string>();
+  const wanted = chosenId ?? warehouseInDoubt(order.id);
+  const warehouse = offered.find(({ id }) => id === wanted) ?? proposed;
+
+  const confirm = () =>
+    warehouse &&
+    write(warehouse.id, async (press) => {
+      const read = async () => {
+        const current = await stored.refresh();
+        return isWaiting(current) ? current : undefined;
+      };
+      const received = await receiveOrder(press, { order, warehouseId: warehouse.id, read });
+      if (received) answer.current = received;
+      return Boolean(received);
+    });
+
+  return (
+    <BottomSheet
+      open
+      onClose={close}
+      title={
+        <>
+          Réceptionner <Name>{order.number}</Name>
+        </>
+      }
+      initialHeightPct={88}
+      alerte={alert}
+      alerteEntiere
+      footer={
+        <div className="buttons">
+          <Button disabled={busy} onClick={close}>
+            Annuler
+          </Button>
+          <Button look="accent" busy={busy} disabled={!canReceive || !warehouse} onClick={confirm}>
+            {busy ? 'Réception en cours…' : 'Confirmer la réception'}
+          </Button>
+        </div>
+      }
+    >
+      <p className="is-soft">
+        Confirmez la réception complète du bon de commande. Le stock sera incrémenté atomiquement et le BC passera au
+        statut "Reçue".
+      </p>
+      <ReadState stored={stored} />
+      <Destination
+        offered={offered}
+        notices={notices}
+        value={warehouse?.id ?? ''}
+        isDisabled={busy}
+        onChange={setChosenId}
+      />
+      <ReceivedLines order={order} />
+    </BottomSheet>
+  );
+}
+
+const isWaiting = (order: PurchaseOrder | null | undefined): order is PurchaseOrder =>
+  Boolean(order) && order?.status !== 'received';
+
+/** Why the order cannot be received now. */
+function ReadState({ stored: { data, reading, error, refresh } }: { stored: Read<PurchaseOrder | null> }) {
+  if (reading) return <Note icon="waiting" text="Lecture du bon…" />;
+  if (error !== null)
+    return (
+      <Note
+        tone="error"
+        text={`Le bon n’a pas pu être relu (${nettoyerMessage(error)}). Rien n’a été reçu.`}
+        button={<NoteButton action={refresh}>Réessayer</NoteButton>}
+      />
+    );
+  if (!data) return <Note tone="error" text="Ce bon est introuvable ou a été supprimé : rien n’a été reçu." />;
+  if (data.status !== 'received') return null;
+  return <Note tone="info" text={alreadyReceivedText(data)} />;
+}
+
+interface DestinationProps extends Pick<ReturnType<typeof destinationsOf>, 'offered' | 'notices'> {
+  value: string;
+  isDisabled: boolean;
+  onChange: (id: string) => void;
+}
+
+function Destination({ offered, notices, value, isDisabled, onChange }: DestinationProps) {
+  const [isChoosing, setChoosing] = useState(false);
+  return (
+    <>
+      <PickerField
+        label="Entrepôt destinataire"
+        leadingIcon="warehouse"
+        displayValue={offered.find(({ id }) => id === value)?.name}
+        placeholder="Sélectionner un entrepôt"
+        error={!value}
+        disabled={isDisabled}
+        onClick={() => setChoosing(true)}
+      />
+      {notices.map((notice) => (
+        <Note key={notice} tone="info" text={notice} />
+      ))}
+      <PickerSheet
+        open={isChoosing}
+        onClose={() => setChoosing(false)}
+        title="Entrepôt destinataire"
+        options={offered.map(({ id, name }) => ({ value: id, label: name }))}
+        value={value}
+        onChange={onChange}
+      />
+    </>
+  );
+}
+
+/** Bottles come in with the rest, and are not listed. */
+function ReceivedLines({ order }: { order: PurchaseOrder }) {
+  const goods = goodsOf(order);
+  const crates = packagingOf(order).filter(isCrate);
+  return (
+    <>
+      <DetailSection title={`Produits à réceptionner (${goods.length})`}>{goods.map(drawGoods)}</DetailSection>
+      <DetailSection title={`Casiers (${crates.length})`}>{crates.map(drawCrate)}</DetailSection>
+    </>
+  );
+}
+
+function drawGoods(line: DocumentLine, index: number) {
+  const { quantity, product, supplierPackagingLabel: label } = line;
+  const size = unitsPerPackageOf(line);
+  return (
+    <div key={index} className="ledger">
+      <div className="ledger__main">
+        <p className="action__label">{product?.name ? <Name>{product.name}</Name> : '—'}</p>
+        {size > 1 && (
+          <p className="action__sub">
+            <span dir="ltr">
+              <Num>{quantity}</Num> {label ? <Name>{label}</Name> : 'colis'} <Num>{`× ${size}`}</Num>
+            </span>
+          </p>
+        )}
+      </div>
+      <p className="received">
+        <Num className="received__count">{formatNombre(lineUnits(line), 2)}</Num>
+        <span className="action__sub">unités</span>
+      </p>
+    </div>
+  );
+}
+
+const drawCrate = ({ quantity, crate, designation }: DocumentLine, index: number) => {
+  const name = crate?.designation || designation;
+  return (
+    <div key={index} className="ledger">
+      <Icon name="crate" className="is-muted" />
+      <p className="ledger__main action__label">{name ? <Name>{name}</Name> : 'Casier'}</p>
+      <Num className="received__count">{formatNombre(quantity, 2)}</Num>
+    </div>
+  );
+};

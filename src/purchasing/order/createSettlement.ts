@@ -1,0 +1,147 @@
+import { toNumber } from '../../kit/cents';
+import { addDaysToDayKey, localDayKey } from '../../kit/days';
+import { recordOf, recordPath } from '../../kit/reads/reads';
+import type { ConfirmOptions } from '../../kit/sheets/ConfirmProvider';
+import { apiRequest } from '../../link/apiRequest';
+import { type ErreurApi, messageOf } from '../../link/errors';
+import { platform } from '../../link/platform';
+import { randomBelow } from '../../products/productRecord';
+import type { PurchaseOrder } from '../purchaseOrder';
+import { readStoredOrder } from '../storedOrder';
+import type { Supplier, SupplierSettlement } from '../supplierRecord';
+import { resetSuppliersCache } from '../supplierWrites';
+import { createSettlementFallback, type FallbackResult, type SettlementAccess } from './createSettlementFallback';
+
+/** At least its id is known. */
+type CreatedSettlement = Partial<SupplierSettlement> & Pick<SupplierSettlement, 'id'>;
+
+export interface InvoicedOrder {
+  settlement: CreatedSettlement;
+  /** What its user has to be told, in a dialog. */
+  notice?: ConfirmOptions;
+}
+
+interface InvoicingAnswer {
+  settlementId: string;
+  /** It was invoiced before. */
+  dejaFait?: boolean;
+  /** What an interrupted attempt had begun is finished now. */
+  repris?: boolean;
+  /** Its invoice was taken off the settlement since. */
+  retireeDepuis?: boolean;
+  /** Settlements that other interrupted attempts have left. */
+  autresInterrompus?: readonly string[];
+}
+
+/** Turns an order that was received into a debt to its supplier, once. */
+export async function createSettlement(
+  order: PurchaseOrder,
+  { idempotencyKey, firstSentAt }: { idempotencyKey?: string; firstSentAt?: number } = {},
+): Promise<InvoicedOrder> {
+  const body = {
+    purchaseOrderIds: [order.id],
+    dueDate: addDaysToDayKey(localDayKey(new Date(platform.now())), await paymentTermsDays(order)),
+    requestId: idempotencyKey,
+  };
+  const options = { method: 'POST', body, idempotencyKey };
+  let answer: InvoicingAnswer;
+  try {
+    answer = await apiRequest<InvoicingAnswer>('/_operations/supplier-invoice-orders', options);
+  } catch (error) {
+    if (!lacksOperation(error)) throw error;
+    return invoiceFromPhone(order, firstSentAt);
+  }
+  resetSuppliersCache();
+  return {
+    settlement: (await readSettlement(answer.settlementId)) ?? { id: answer.settlementId },
+    notice: tell(noticeOf(order, answer)),
+  };
+}
+
+/** A server computer too old for the operation answers in these words. */
+function lacksOperation(error: unknown): boolean {
+  const { status, brut } = error as Partial<ErreurApi>;
+  return status === 404 && /cannot post|not found|introuvable/i.test(brut || messageOf(error));
+}
+
+function noticeOf(order: PurchaseOrder, answer: InvoicingAnswer): string {
+  const number = numberOf(order);
+  if (answer.dejaFait) return `Le bon ${number} était déjà facturé : rien de plus n’a été écrit.`;
+  if (answer.repris) return `La création interrompue du bordereau du bon ${number} a été terminée.`;
+  if (answer.retireeDepuis)
+    return `La facture du bon ${number} avait été retirée du bordereau entre-temps : rien de plus n’a été écrit.`;
+  return answer.autresInterrompus?.length
+    ? 'D’autres bordereaux interrompus de ce bon n’ont pas été repris : vérifiez-les dans l’onglet « Bordereaux ».'
+    : '';
+}
+
+const numberOf = ({ number }: PurchaseOrder): string => number || '—';
+
+const tell = (message: string): ConfirmOptions | undefined =>
+  message ? { title: 'Bordereau', message, confirmLabel: 'OK', hideCancel: true } : undefined;
+
+// ---------- Older server computers ----------
+
+async function invoiceFromPhone(order: PurchaseOrder, firstSentAt?: number): Promise<InvoicedOrder> {
+  const { id } = order;
+  const number = numberOf(order);
+  const access: SettlementAccess = {
+    query: (table, where) => apiRequest(`/${table}/query`, { method: 'POST', body: { where } }),
+    // An order that cannot be read may be invoiced already, and one that was deleted is no debt.
+    async getPo() {
+      const stored = await readStoredOrder(id);
+      if (!stored) throw new Error(`Bon de commande ${number} introuvable (supprimé ?) : rien n’a été fait.`);
+      return stored;
+    },
+    getSettlement: readSettlement,
+    paymentTermsDays: () => paymentTermsDays(order),
+    add: (table, record) => apiRequest(`/${table}`, { method: 'POST', body: record }),
+    updatePo: (fields) => apiRequest(recordPath('purchase_orders', id), { method: 'PATCH', body: fields }),
+    alreadyInvoicedMessage: (holderId) =>
+      `Rien n’a été créé : la facture ${number} de ce bon figure déjà dans le bordereau ${holderId}, créé pour ce bon par une tentative précédente interrompue ; seul le lien du bon vers ce bordereau manque. Ce bon est donc déjà facturé : sa dette est comptée dans ce bordereau et se règle depuis celui-ci (un nouveau bordereau compterait la dette deux fois). Le bon restera affiché « Reçu », sans effet sur la dette.`,
+  };
+  const result = await createSettlementFallback(order, access, firstSentAt).catch((error: ErreurApi) => {
+    if (!error.dejaEnregistre) throw error;
+    // What an earlier attempt had sent has arrived meanwhile, and is found now; or another phone has drawn the same id.
+    return createSettlementFallback(order, access, platform.now() + randomBelow(1_000));
+  });
+  resetSuppliersCache();
+  return { settlement: result.settlement, notice: tell(fallbackNotices(order, result).join('\n\n')) };
+}
+
+function fallbackNotices(order: PurchaseOrder, { settlement, outcome, others }: FallbackResult): string[] {
+  const number = numberOf(order);
+  const notices: string[] = [];
+  if (outcome === 'resumed')
+    notices.push(
+      `Création interrompue reprise : le bordereau ${settlement.id}, créé pour le bon ${number} par une tentative précédente, a été complété et rattaché au bon. Aucun nouveau bordereau n’a été créé : la dette n’est comptée qu’une fois.`,
+    );
+  if (outcome === 'alreadyLinked')
+    notices.push(`Le bon ${number} était déjà facturé (bordereau ${settlement.id}) : rien n’a été refait.`);
+  if (others.length === 1)
+    notices.push(
+      `Attention : un autre bordereau « En attente » créé pour ce bon par une tentative interrompue (${others[0]}) n’a pas été repris. Il compte lui aussi dans la dette fournisseur : vérifiez-le dans l’onglet « Bordereaux ».`,
+    );
+  if (others.length > 1)
+    notices.push(
+      `Attention : ${others.length} autres bordereaux « En attente » créés pour ce bon par des tentatives interrompues (${others.join(', ')}) n’ont pas été repris. Ils comptent eux aussi dans la dette fournisseur : vérifiez-les dans l’onglet « Bordereaux ».`,
+    );
+  return notices;
+}
+
+// ---------- Reads that never stop an invoicing ----------
+
+async function paymentTermsDays({ supplierId }: PurchaseOrder): Promise<number> {
+  const supplier = await apiRequest<Supplier | null>(recordPath('suppliers', supplierId)).catch(() => null);
+  return toNumber(supplier?.paymentTerms) || DEFAULT_TERMS_DAYS;
+}
+
+const DEFAULT_TERMS_DAYS = 30;
+
+async function readSettlement(id: string): Promise<SupplierSettlement | undefined> {
+  try {
+    return recordOf<SupplierSettlement>(await apiRequest(recordPath('supplier_settlements', id)));
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,137 @@
+import { beforeEach, expect, test } from 'vitest';
+import { startCollector } from '../../../tests/support/collector';
+import type { PurchaseOrder } from '../purchaseOrder';
+
+/** Ten cartons of 24 P1, with their bottles and crates; the order names warehouse 4. */
+const RECEIVED = 'PO5';
+/** Received, and waiting to be invoiced. */
+const INVOICED = 'PO6';
+const IN_DOUBT = /^La réponse s’est perdue en route : le bon a peut-être été réceptionné/;
+
+let shop: Awaited<ReturnType<typeof startShop>>;
+beforeEach(async () => {
+  shop = await startShop();
+});
+
+/** The phone of a buyer, at a server computer that knows a reception by its key alone. */
+async function startShop() {
+  const phone = await startCollector(
+    async () => ({
+      ...(await import('./receiveOrder')),
+      ...(await import('./invoiceOrder')),
+      ...(await import('../purchaseOrder')),
+      ...(await import('../../journal/marker')),
+      ...(await import('../../journal/useGuardedSend')),
+    }),
+    'admin',
+  );
+  const { business } = phone;
+  business.areas.purchasing.checksStatus = false;
+  const stored = (id: string) =>
+    phone.app().readPurchaseOrder(business.collection('purchase_orders').get(id)) as PurchaseOrder;
+  const stockAt = (warehouseId: string) =>
+    business
+      .records('warehouse_stock')
+      .filter((row) => row.warehouseId === warehouseId && row.itemId === 'P1')
+      .reduce((sum, { quantity }) => sum + Number(quantity), 0);
+  const before = { '3': stockAt('3'), '4': stockAt('4') };
+
+  return {
+    ...phone,
+    stored,
+    /** What has come in since the start. */
+    arrived: () => [stockAt('3') - before['3'], stockAt('4') - before['4']],
+    /** One press on "Confirmer la réception", and what its user is told. */
+    async receive(warehouseId: string): Promise<unknown> {
+      const { holdEcriture, readForReception, receiveOrder, RECEPTION } = phone.app();
+      const close = holdEcriture({ type: RECEPTION, id: RECEIVED });
+      const press = { isLatest: () => true, isOpen: () => true };
+      const read = async () => {
+        const order = await readForReception(RECEIVED).catch(() => null);
+        return order && order.status !== 'received' ? order : undefined;
+      };
+      const outcome = receiveOrder(press, { order: stored(RECEIVED), warehouseId, read });
+      const told = await phone.answerTo(outcome).catch((error) => error.message);
+      close();
+      return told;
+    },
+    /** One press on "Facturer". */
+    async invoice(): Promise<unknown> {
+      const { holdEcriture, invoiceOrder, INVOICING } = phone.app();
+      const close = holdEcriture({ type: INVOICING, id: INVOICED });
+      const told = await phone.answerTo(invoiceOrder(stored(INVOICED))).catch((error) => error.message);
+      close();
+      return told;
+    },
+    debts: () => business.records('supplier_documents').filter(({ number }) => number === stored(INVOICED).number),
+  };
+}
+
+test('another warehouse after a lost answer waits until the first reception is known', async () => {
+  const { business, receive, arrived, phone } = shop;
+  business.levers.loseNextAnswer({ path: 'purchase-receive' });
+  expect(await receive('4')).toMatch(IN_DOUBT);
+  expect(shop.app().warehouseInDoubt(RECEIVED)).toBe('4');
+  expect(await receive('3')).toMatch(IN_DOUBT);
+  await phone.advance(120_000);
+  expect(await receive('3')).toBe(false);
+  expect([arrived(), shop.app().warehouseInDoubt(RECEIVED)]).toEqual([[0, 240], undefined]);
+});
+
+test('a reception that never arrived goes to the warehouse that is chosen then', async () => {
+  const { business, receive, arrived, phone } = shop;
+  business.levers.loseNextAnswer({ path: 'purchase-receive', after: false });
+  expect(await receive('4')).toMatch(IN_DOUBT);
+  await phone.advance(120_000);
+  expect(await receive('3')).toMatchObject({ fullyReceived: true });
+  expect(arrived()).toEqual([240, 0]);
+});
+
+test('when the server computer has forgotten the key, the order is read before it is received again', async () => {
+  const { business, receive, arrived, phone } = shop;
+  business.levers.loseNextAnswer({ path: 'purchase-receive' });
+  expect(await receive('4')).toMatch(IN_DOUBT);
+  await phone.advance(660_000);
+  business.levers.refuseNext({ path: `purchase_orders/${RECEIVED}`, status: 503, error: 'Base occupée' });
+  expect([await receive('4'), await receive('4')]).toEqual([false, false]);
+  expect(arrived()).toEqual([0, 240]);
+});
+
+test('older server computers tell less of a reception: a part is no success, a missing date is added', async () => {
+  const { business, receive, phone } = shop;
+  business.levers.changeNextAnswer(() => ({ body: { fullyReceived: false } }), { path: 'purchase-receive' });
+  expect(await receive('4')).toMatch(/^Le serveur n’a pas reçu tout le bon/);
+  business.levers.changeNextAnswer(() => ({ body: {} }), { path: 'purchase-receive' });
+  expect(await receive('4')).toEqual({});
+  await phone.advance(5_000);
+  const [change, ...others] = business.log
+    .requests(`purchase_orders/${RECEIVED}`)
+    .filter((sent) => sent.method === 'PATCH');
+  expect([change?.body, others]).toEqual([{ receivedAt: expect.any(String) }, []]);
+});
+
+test('where the server computer cannot invoice, the phone does, once', async () => {
+  const { business, invoice, debts, stored } = shop;
+  business.levers.unknownCalls.push('supplier-invoice-orders');
+  // Whether it is invoiced already, nobody can tell.
+  business.levers.refuseNext({ path: `purchase_orders/${INVOICED}`, status: 503, error: 'Base occupée' });
+  expect([await invoice(), debts().length]).toEqual(['Base occupée', 0]);
+  business.levers.loseNextAnswer({ path: '/supplier_documents', method: 'POST' });
+  // Stored, but the order does not point to it yet.
+  expect([await invoice(), debts().length]).toEqual([expect.stringMatching(/peut-être été facturé/), 1]);
+  expect(await invoice()).toMatchObject({
+    notice: { message: expect.stringMatching(/^Création interrompue reprise/) },
+  });
+  expect(debts()).toMatchObject([{ settlementId: stored(INVOICED).settlementId, amount: 219_500 }]);
+});
+
+test('an order that was deleted at the office is no debt', async () => {
+  const { business, invoice, debts } = shop;
+  const path = 'supplier-invoice-orders';
+  business.levers.refuseNext({ path, status: 404, error: 'Bon de commande introuvable' });
+  business.levers.refuseNext({ path: `purchase_orders/${INVOICED}`, status: 404, error: 'Not found' });
+  expect([await invoice(), debts().length]).toEqual([
+    'Bon de commande BC261201006 introuvable (supprimé ?) : rien n’a été fait.',
+    0,
+  ]);
+});

@@ -1,0 +1,98 @@
+import { hasLeft, lireEcriture, oublierEcriture } from '../../journal/marker';
+import { timeNow } from '../../journal/saveRecord';
+import { sendVerified, WriteInDoubt } from '../../journal/sendVerified';
+import type { Press } from '../../journal/useGuardedSend';
+import { recordPath } from '../../kit/reads/reads';
+import { apiRequest } from '../../link/apiRequest';
+import { mayStillArrive } from '../../link/markers';
+import { platform } from '../../link/platform';
+import { safely } from '../../link/safely';
+import type { PurchaseOrder } from '../purchaseOrder';
+import { readStoredOrder } from '../storedOrder';
+import { type ReceptionAnswer, receivePurchaseOrder } from '../supplierWrites';
+import { receivedLines } from './reception';
+
+/** The marker's kind. There is one for each order. */
+export const RECEPTION = 'reception-bc-fournisseur';
+
+/** The server computer knows a reception's key for 10 minutes, and the next request may travel for 95 s. */
+const KEY_LIFE_MS = 500_000;
+
+const MSG_RECEPTION_IN_DOUBT =
+  'La réponse s’est perdue en route : le bon a peut-être été réceptionné. Appuyez de nouveau sur « Confirmer la réception » sans changer d’entrepôt : le poste reconnaît cette réception (10 minutes) ; le stock n’est jamais compté deux fois.';
+const MSG_PARTLY_RECEIVED = 'Le serveur n’a pas reçu tout le bon (serveur ancien) : vérifiez-le avant de le facturer.';
+
+interface Reception {
+  /** As the sheet shows it. */
+  order: PurchaseOrder;
+  warehouseId: string;
+  /** Reads the order into the sheet. Gives it while it can be received. */
+  read: () => Promise<PurchaseOrder | undefined>;
+}
+
+/**
+ * Brings an order into the stock, once. Gives the server computer's answer; false when this press was given up, or the order
+ * can no longer be received: the sheet then shows why.
+ */
+export async function receiveOrder(
+  press: Pick<Press, 'isLatest' | 'isOpen'>,
+  { order, warehouseId, read }: Reception,
+): Promise<ReceptionAnswer | false> {
+  let current: PurchaseOrder | undefined = order;
+  if (isUnrecognisable(order.id, warehouseId)) {
+    if (mayStillArrive(lireEcriture(RECEPTION, order.id)!.creeLe)) throw new WriteInDoubt(MSG_RECEPTION_IN_DOUBT);
+    current = await read();
+    if (!current || !press.isLatest() || !press.isOpen()) return false;
+  }
+
+  const lines = receivedLines(current);
+  let answer: ReceptionAnswer = {};
+  try {
+    await sendVerified(RECEPTION, order.id, {
+      content: warehouseId,
+      maxAgeMs: KEY_LIFE_MS,
+      inDoubt: MSG_RECEPTION_IN_DOUBT,
+      send: async (idempotencyKey) => {
+        answer = (await receivePurchaseOrder(order.id, lines, warehouseId, { idempotencyKey })) ?? {};
+      },
+    });
+    if (answer.fullyReceived === false) throw new Error(MSG_PARTLY_RECEIVED);
+  } catch (error) {
+    // Another phone may have received it, or the office deleted it.
+    if (!(error instanceof WriteInDoubt)) void read();
+    throw error;
+  }
+  // Whoever has pressed for another warehouse meanwhile must not receive the goods there too.
+  if (!press.isLatest()) void read();
+  if (!answer.receivedAt && !answer.dejaRecu) noteReceptionDate(order.id);
+  return answer;
+}
+
+/** Whether the server computer would take this press for another reception than the one in doubt. */
+function isUnrecognisable(orderId: string, warehouseId: string): boolean {
+  const earlier = lireEcriture(RECEPTION, orderId);
+  if (!earlier || !hasLeft(earlier)) return false;
+  // A clock that was set back since tells no age either.
+  const age = Math.abs(platform.now() - Date.parse(earlier.date));
+  return age > KEY_LIFE_MS || warehouseInDoubt(orderId) !== warehouseId;
+}
+
+/** Where the goods may lie after a reception without an answer: the sheet proposes this warehouse again. */
+export function warehouseInDoubt(orderId: string): string | undefined {
+  const marker = lireEcriture(RECEPTION, orderId);
+  // There stands what `sendVerified` was given as `content`; nothing after an update of the phone.
+  return marker && hasLeft(marker) ? safely(() => JSON.parse(String(marker.extra?.empreinte))) : undefined;
+}
+
+/** The order as it stands now. That it is received settles a reception in doubt. */
+export async function readForReception(orderId: string): Promise<PurchaseOrder | null> {
+  const order = await readStoredOrder(orderId);
+  if (order?.status === 'received') oublierEcriture(RECEPTION, orderId);
+  return order;
+}
+
+/** Older server computers leave it to the phone. Nobody waits for it, and the goods are in without it. */
+function noteReceptionDate(orderId: string): void {
+  const body = { receivedAt: timeNow() };
+  apiRequest(recordPath('purchase_orders', orderId), { method: 'PATCH', body }).catch(() => {});
+}

@@ -1,0 +1,78 @@
+/* The sheets of an advance and a payslip, without their fields. */
+import { holdEcriture, lireEcriture } from '../../src/journal/marker';
+import { MSG_VERIFICATION_IMPOSSIBLE } from '../../src/journal/record';
+import { repriseEnAttente } from '../../src/journal/recordSteps';
+import { ADVANCE, type AdvanceEntry, giveAdvance } from '../../src/staff/advanceWrite';
+import { MSG_EARLIER_FINISHED } from '../../src/staff/entryWrite';
+import { type EmployeePay, readEmployeePay } from '../../src/staff/payrollReads';
+import { PAYSLIP, type PayslipEntry, paySalary } from '../../src/staff/payslipWrite';
+import type { Form, Tell } from './forms';
+
+const EMPLOYEE = { id: 'E10', firstName: 'Soa', lastName: 'Lova' };
+const DAY = '2027-01-04';
+
+export const advance = (tell: Tell): Form =>
+  entrySheet<AdvanceEntry>(tell, {
+    type: ADVANCE,
+    numberOf: ({ advance }) => Number(advance.reason),
+    record({ number, amount }, press, begun) {
+      const form = { date: DAY, amount, reason: String(number), status: 'approved', treasuryId: 'T2' };
+      return giveAdvance({ form, employee: EMPLOYEE, treasuries: [], begun }, press);
+    },
+  });
+
+/** Each entry pays a month of its own. */
+export const monthOf = (number: number): string => new Date(Date.UTC(2027, 1 + number, 1)).toISOString().slice(0, 7);
+
+export function payslip(tell: Tell): Form {
+  /** As its page shows it. */
+  let pay: EmployeePay | undefined;
+  const refresh = async () => {
+    const read = await readEmployeePay(EMPLOYEE.id).catch(() => null);
+    pay = read ?? pay;
+    return read;
+  };
+  return entrySheet<PayslipEntry>(tell, {
+    type: PAYSLIP,
+    numberOf: ({ payslip }) => Number(payslip.notes),
+    async record({ number }, press, begun) {
+      const shown = pay ?? (await refresh());
+      if (!shown) throw new Error(MSG_VERIFICATION_IMPOSSIBLE);
+      const form = { period: monthOf(number), date: DAY, method: 'cash', reference: '', notes: String(number) };
+      return paySalary({ form: { ...form, treasuryId: 'T12' }, pay: shown, treasuries: [], refresh, begun }, press);
+    },
+  });
+}
+
+interface EntrySheet<E> {
+  type: string;
+  numberOf: (entry: E) => number;
+  record: (
+    entry: Parameters<Form['press']>[0],
+    press: Parameters<Form['press']>[1],
+    begun: E | undefined,
+  ) => Promise<boolean | undefined>;
+}
+
+function entrySheet<E>(tell: Tell, { type, numberOf, record }: EntrySheet<E>): Form {
+  const { id } = EMPLOYEE;
+  const release = holdEcriture({ type, id });
+  const begunEntry = () => repriseEnAttente(type, id)?.extra?.requetes as E | undefined;
+  return {
+    async press(entry, press) {
+      const begun = begunEntry();
+      const earlier = lireEcriture(type, id)?.extra?.requetes as E | undefined;
+      const isThis = await record(entry, press, begun).catch((error) => {
+        // The banner above the fields speaks, too.
+        throw begunEntry() ? new Error('Cette saisie a peut-être été enregistrée.') : error;
+      });
+      if (isThis === undefined) return false;
+      const finished = isThis ? (begun ? numberOf(begun) : entry.number) : numberOf(earlier!);
+      tell(finished, 'recorded');
+      // With its first values, where it is the same entry: its user is told so.
+      if (isThis || finished === entry.number) return true;
+      throw new Error(MSG_EARLIER_FINISHED);
+    },
+    end: release,
+  };
+}
