@@ -44,7 +44,10 @@ test('the report sums up more customers than it names, and says so when nothing 
     remainingToday: 0,
     targetToday: 0,
   };
-  const lines = printedLines(buildRecoveryReportHtml(data, '88mm'));
+  const report = buildRecoveryReportHtml(data, '88mm');
+  // As a word of the interface, which is translated.
+  expect(report).toContain('<span>— aucune —</span>');
+  const lines = printedLines(report);
   expect(lines.filter((line) => line.endsWith('|1|10 Ar'))).toHaveLength(40);
   expect(lines).toEqual(
     expect.arrayContaining([

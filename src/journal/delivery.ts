@@ -155,6 +155,11 @@ export async function deliver(
   const change = (fields: Partial<MarqueEcriture>) => {
     if (isCurrent(press, marker)) majEcriture(type, id, { creeLe: platform.now(), ...fields });
   };
+  /** A sheet that was opened meanwhile may have found it recorded: that stands. */
+  const note = (request: JournalRequest) => {
+    const { requests } = lireEcriture(type, id) ?? marker;
+    if (requests[name]?.state !== 'recorded') change({ requests: { ...requests, [name]: request } });
+  };
   const withRequest = (request: JournalRequest) => ({ ...marker, requests: { ...marker.requests, [name]: request } });
 
   // A request may have to wait for a link or a new sign-in, and leave long after it was made.
@@ -162,8 +167,9 @@ export async function deliver(
   const error = await failureOf(() => send(key, marker));
   stop();
   // An earlier one under the same key may be on its way longer than this one.
-  const sent = withRequest({ ...known, state: isTravelling(before) ? 'travelling' : 'unanswered', key });
-  change({ requests: sent.requests });
+  const unanswered = { ...known, state: isTravelling(before) ? 'travelling' : 'unanswered', key } as const;
+  const sent = withRequest(unanswered);
+  note(unanswered);
 
   const { status = 400, dejaEnregistre = false } = error ?? {};
   const isDoubtful = erreurPeutEtreEnregistree(error);
@@ -171,9 +177,9 @@ export async function deliver(
   const earlier: JournalRequest = known ?? { state: 'planned' };
   const wasInDoubt = owesAnswer({ requests: { earlier } });
   if (isRefusal && isTurnedAway(error)) {
-    const { requests } = withRequest(earlier);
-    change({ date: before.date, ...(wasInDoubt && { requests }) });
-    settle(press, marker, requests);
+    change({ date: before.date });
+    if (wasInDoubt) note(earlier);
+    settle(press, marker, withRequest(earlier).requests);
     // That this press recorded nothing must not be taken for news of the one before it.
     return wasInDoubt ? { became: 'unknown', marker, error: undefined } : { became: 'refused', marker, error };
   }

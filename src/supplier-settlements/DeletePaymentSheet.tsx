@@ -4,6 +4,7 @@ import { Field } from '../kit/fields/Field';
 import { formatAriary } from '../kit/formats';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import type { SupplierDocument } from '../purchasing/supplierRecord';
+import { documentNumber } from './settlementRecord';
 
 interface DeletePaymentSheetProps {
   payment: SupplierDocument;
@@ -42,7 +43,7 @@ export function DeletePaymentSheet({ payment, busy, onDelete, onClose }: DeleteP
         </div>
       }
     >
-      <p>{`Paiement ${payment.number} (${formatAriary(payment.amount)}) sera supprimé.`}</p>
+      <p>{`Paiement ${documentNumber(payment)} (${formatAriary(payment.amount)}) sera supprimé.`}</p>
       <p>
         {payment.treasuryId
           ? 'La caisse sera re-créditée du montant et le solde du bordereau recalculé.'

@@ -12,7 +12,7 @@ import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplie
 import { CREDIT_NOTE_MOVE, MSG_MOVE_IN_DOUBT, moveCreditNote } from './creditNoteMove';
 import { MSG_NO_TARGET } from './invoiceRefusals';
 import { refusCibleDeplacement } from './invoiceRules';
-import { numberOrIdRef } from './settlementRecord';
+import { documentNumber, numberOrIdRef } from './settlementRecord';
 import { TargetList } from './TargetList';
 
 interface MoveCreditNoteSheetProps {
@@ -72,7 +72,7 @@ function Move({
         <p className="caps">Avoir à déplacer</p>
         <p className="ledger__line">
           <span className="ledger__title">
-            <Name>{`#${creditNote.number}`}</Name>
+            <Name>{`#${documentNumber(creditNote)}`}</Name>
           </span>
           <Num className="ledger__amount">{formatAriary(creditNote.amount)}</Num>
         </p>

@@ -11,7 +11,7 @@ import { MSG_NO_TARGET, MSG_OTHER_CURRENCY, msgDeplacementImpossible, TITLE_MOVE
 import { refusCibleDeplacement, type VerdictFacture } from './invoiceRules';
 import { readSettlementDocuments } from './readDocuments';
 import { soldeDocuments } from './settlementBalances';
-import { refBordereauDiese, tamponId } from './settlementRecord';
+import { documentNumber, refBordereauDiese, tamponId } from './settlementRecord';
 import { TargetList } from './TargetList';
 
 interface MoveInvoiceSheetProps {
@@ -76,7 +76,7 @@ function Move(sheet: Omit<MoveInvoiceSheetProps, 'open'>) {
       <div className="subject">
         <p className="ledger__line">
           <span className="ledger__title">
-            <Name>{`#${invoice.number}`}</Name>
+            <Name>{`#${documentNumber(invoice)}`}</Name>
           </span>
           <Num className="ledger__amount">{formatAriary(invoice.amount)}</Num>
         </p>
@@ -146,7 +146,7 @@ function Recap({ sourceSettlement, invoice, verdict, sourceBalance, busy, choice
     <section className="card card--pad stack">
       <h3 className="card__title">Confirmer le déplacement de la facture</h3>
       <p>
-        La facture <Name>{`#${invoice.number}`}</Name> de {formatAriary(invoice.amount)} quitte le bordereau{' '}
+        La facture <Name>{`#${documentNumber(invoice)}`}</Name> de {formatAriary(invoice.amount)} quitte le bordereau{' '}
         <Name>{from}</Name> pour le bordereau <Name>{to}</Name>.
       </p>
       <table className="move-balances">

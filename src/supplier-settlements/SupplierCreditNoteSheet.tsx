@@ -22,6 +22,7 @@ import {
 } from './documentEntry';
 import { CREDIT_NOTE, checkEarlierDocument, recordSupplierDocument } from './documentWrite';
 import type { DocumentSheetProps } from './SupplierInvoiceSheet';
+import { documentNumber } from './settlementRecord';
 
 interface SupplierCreditNoteSheetProps extends DocumentSheetProps {
   mode: CreditNoteMode;
@@ -115,7 +116,7 @@ function CreditNote({
       onSave={save}
       onCancel={onClose}
     >
-      {invoice && <p>{`Avoir ciblé sur la facture #${invoice.number} (${formatAriary(invoice.amount)}).`}</p>}
+      {invoice && <p>{`Avoir ciblé sur la facture #${documentNumber(invoice)} (${formatAriary(invoice.amount)}).`}</p>}
       <Note tone="warning" title="Avoir comptable uniquement — sans impact stock" text={words.warning} />
       <Field
         label="N° d'avoir"

@@ -13,6 +13,7 @@ import { useSuppliers } from '../purchasing/useSuppliers';
 import { can } from '../shell/rights';
 import type { OpenSheet } from './openSheet';
 import { ROW_RIGHTS } from './rowActions';
+import { settlementActions } from './SettlementActionsSheet';
 import { SettlementContent } from './SettlementContent';
 import { settlementTotals } from './settlementBalances';
 import { numberOrIdRef, trimmed } from './settlementRecord';
@@ -105,6 +106,7 @@ interface OneSettlementProps {
 }
 
 function OneSettlement({ settlement, documents, supplier, lists, reading, panel }: OneSettlementProps) {
+  const hasSupplier = supplier !== undefined;
   const facts = useSettlementFacts(settlement, lists.settlements);
   const totals = useMemo(() => settlementTotals(documents), [documents]);
   const held = ROW_RIGHTS.filter(can).join();
@@ -129,14 +131,16 @@ function OneSettlement({ settlement, documents, supplier, lists, reading, panel 
             showBack
             variant="primary"
             rightAction={
-              <IconButton icon="other-actions" label="Plus d'actions" onClick={() => setOpen({ name: 'actions' })} />
+              settlementActions({ settlement, hasSupplier, balance: totals.balance }).length > 0 && (
+                <IconButton icon="other-actions" label="Plus d'actions" onClick={() => setOpen({ name: 'actions' })} />
+              )
             }
           />
           <PullToRefresh onRefresh={reread} className="stack">
             <SettlementContent
               facts={facts}
               documents={documents}
-              hasSupplier={supplier !== undefined}
+              hasSupplier={hasSupplier}
               rights={rights}
               totals={totals}
               busy={commands.isBusy}

@@ -13,6 +13,7 @@ import {
 } from './documentActions';
 import { readSettlementDocuments } from './readDocuments';
 import { SETTLED, settlementTotals } from './settlementBalances';
+import { documentNumber } from './settlementRecord';
 import type { SettlementFacts } from './useSettlement';
 
 /** What the buttons of a settlement's page do: they ask their user, change something, and tell what became of it. */
@@ -48,7 +49,7 @@ export async function askToCancel(
 ): Promise<void> {
   const isSure = await page.confirm({
     title: 'Annuler cette facture ?',
-    message: `Facture ${invoice.number} (${formatAriary(invoice.amount)}) sera annulée par création d'un avoir.`,
+    message: `Facture ${documentNumber(invoice)} (${formatAriary(invoice.amount)}) sera annulée par création d'un avoir.`,
     detail: 'Le stock correspondant sera également retiré (inversion de la réception).',
     confirmLabel: 'Annuler la facture',
     danger: true,
@@ -61,7 +62,7 @@ export async function askToCancel(
 export async function askToDelete(page: CommandPage, creditNote: SupplierDocument): Promise<void> {
   const isSure = await page.confirm({
     title: "Supprimer l'avoir ?",
-    message: `Avoir ${creditNote.number} (${formatAriary(creditNote.amount)}) sera supprimé.`,
+    message: `Avoir ${documentNumber(creditNote)} (${formatAriary(creditNote.amount)}) sera supprimé.`,
     detail:
       'Les stocks correspondants (produits / emballages) seront rétablis et le solde du bordereau recalculé. La sortie d’origine reste au journal des mouvements, compensée par un rétablissement au numéro de l’avoir.',
     confirmLabel: 'Supprimer',

@@ -5,7 +5,7 @@ import { empreinteTexte } from '../link/keys';
 import type { DocumentLine } from '../orders/orderRecord';
 import type { PurchaseOrder } from '../purchasing/purchaseOrder';
 import type { Supplier, SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
-import { trimmed } from './settlementRecord';
+import { documentNumber } from './settlementRecord';
 
 /** An invoice or an accounting credit note as it is typed, and the document that it becomes. */
 
@@ -205,4 +205,4 @@ export function creditNoteDocument(
 }
 
 export const creditNoteReference = (invoice: SupplierDocument | undefined): string =>
-  invoice ? `Avoir sur ${trimmed(invoice.number)}` : '';
+  invoice ? `Avoir sur ${documentNumber(invoice)}` : '';

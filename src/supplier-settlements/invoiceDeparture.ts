@@ -13,6 +13,7 @@ import {
 import { factureToujoursPresente, verdictDeplacementFacture, verdictRetraitFacture } from './invoiceRules';
 import { bordereauOrigine } from './mergedOrigins';
 import { readSettlementDocuments } from './readDocuments';
+import { documentNumber } from './settlementRecord';
 
 /** An invoice leaves its settlement, for good or for another one. How things stand is read once more before it does. */
 
@@ -79,10 +80,10 @@ export async function askToRemove(page: CommandPage, shown: SupplierDocument): P
   await page.run(invoice.id, remove, 'Retrait impossible');
 }
 
-const removalQuestion = ({ facts }: CommandPage, { id, number, amount }: SupplierDocument) => ({
+const removalQuestion = ({ facts }: CommandPage, invoice: SupplierDocument) => ({
   title: 'Retirer cette facture ?',
-  message: `La facture ${number} (${formatAriary(amount)}) sort du bordereau et n'est plus comptée. Le bon de commande lié redevient à facturer.`,
-  detail: bordereauOrigine(facts.settlement, id)
+  message: `La facture ${documentNumber(invoice)} (${formatAriary(invoice.amount)}) sort du bordereau et n'est plus comptée. Le bon de commande lié redevient à facturer.`,
+  detail: bordereauOrigine(facts.settlement, invoice.id)
     ? MSG_LEAVES_ALONE
     : "La facture n'est plus comptée dans ce bordereau.",
   confirmLabel: 'Retirer',
@@ -107,7 +108,7 @@ export async function moveToSettlement(
     const { invoice, refused } = await readLeaving(page, shown, refuseMove, {
       absente: {
         title: TITLE_MOVE,
-        message: `Déplacement annulé : la facture « ${shown.number} » n'est plus sur ce bordereau. La fiche a été relue, rien n'a été modifié.`,
+        message: `Déplacement annulé : la facture « ${documentNumber(shown)} » n'est plus sur ce bordereau. La fiche a été relue, rien n'a été modifié.`,
       },
       illisible: {
         title: TITLE_MOVE,

@@ -55,6 +55,9 @@ export const refBordereauDiese = (settlement: Referred): string =>
 /** The number; else the last six characters of the id. Titles and heads of sheets name a settlement so. */
 export const numberOrIdRef = ({ id, number }: Referred): string => trimmed(number) || idRef(id);
 
+/** The number of a document, in a sentence. */
+export const documentNumber = ({ number }: Pick<SupplierDocument, 'number'>): string => trimmed(number) || '—';
+
 const idRef = (id: unknown): string => trimmed(id) && `#${trimmed(id).slice(-6)}`;
 
 // ---------- Requests ----------

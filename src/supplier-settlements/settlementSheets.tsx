@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import { noteRecorded } from '../collection/recordedSinceRead';
 import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
 import { Name } from '../kit/Num';
+import { platform } from '../link/platform';
 import { SupplierDocumentDetailsSheet } from '../purchasing/SupplierDocumentDetailsSheet';
 import type { Supplier, SupplierDocument } from '../purchasing/supplierRecord';
 import { AccountStatementSheet } from './AccountStatementSheet';
@@ -163,15 +164,19 @@ interface SettlementSheetProps extends Omit<SheetPage, 'latest' | 'onClose' | 'o
   onChange: () => unknown;
 }
 
+/** The sheet has come to rest by then: what is read behind it does not hold it up. */
+const READ_AFTER_MS = 250;
+
 /** The sheet that is open on a settlement's page. */
 export function SettlementSheet({ open, onOpen, reading, onChange, ...shown }: SettlementSheetProps) {
   const { settlement } = shown.facts;
   const { changes = false, restsOnDocuments = false, draw } = SHEETS[open.name] as SheetRule<OpenSheet>;
   const { readBehind, latest } = reading;
-  useEffect(() => {
-    // Another phone may have paid since the page was read: the amounts due follow.
-    if (changes) void readBehind();
-  }, [changes, readBehind]);
+  // Another phone may have paid since the page was read: the amounts due follow.
+  useEffect(
+    () => (changes ? platform.after(READ_AFTER_MS, () => void readBehind()) : undefined),
+    [changes, readBehind],
+  );
 
   const isSaved = useRef(false);
   const close = () => {

@@ -35,6 +35,7 @@ describe('steps', () => {
       'Vider tout': 'Empty all',
       'Vider {0}': 'Empty {0}',
       'Poste éteint.': 'The station is off.',
+      'Manque pour {0}. Réessayez.': 'Too little for {0}. Try again.',
     }),
   );
 
@@ -68,6 +69,7 @@ describe('steps', () => {
     ['no list with an unknown item', 'Rabe, Caisse', 'Rabe, Caisse'],
     ['known text before an amount', 'Vider tout ', 'Empty all '],
     ['sentence that lost its stop', 'Poste éteint', 'The station is off'],
+    ['the same with a value', 'Manque pour Rabe. Réessayez', 'Too little for Rabe. Try again'],
     ['sentences', 'Poste éteint. En attente', 'The station is off. Pending'],
     ['sum of amounts', 'Emballage 12 500 Ar + Solde 3,5 Ar', 'Packaging 12 500 Ar + Balance 3,5 Ar'],
   ])('%s', (_, french, english) => expect(en(french)).toBe(english));

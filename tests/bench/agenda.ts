@@ -22,23 +22,24 @@ export async function measureAgenda(client: string): Promise<Measurement[]> {
     times[what] = [...(times[what] ?? []), cost];
   };
   const tab = (place: number) => () => phone.tap(`.filters .filter:nth-child(${place})`);
+  /** The filters and the day's figures stand above the list. */
+  const tapAbove = async (selector: string) => {
+    await phone.run(`void (document.querySelector('.scroll').scrollTop = 0)`);
+    await phone.rest();
+    await phone.tap(selector);
+    await phone.rest();
+  };
   for (let round = 0; round < ROUNDS; round++) {
     await press('Opening the agenda', '.skeletons', () => phone.tap('[aria-label="Agenda"]'));
     await press('Its late slips', '.agenda-card .chip', tab(2));
-    await phone.tap('.scroll .filters .filter:last-child');
-    await phone.rest();
+    await tapAbove('.scroll .filters .filter:last-child');
     await press('A letter typed in its search', '.agenda-card', () => phone.type('r'));
     await phone.tap('[aria-label="Effacer la recherche"]');
-    await phone.rest();
-    await phone.tap('.agenda-zone button');
-    await phone.rest();
+    await tapAbove('.agenda-zone button');
     await phone.tap('.sheet [role="checkbox"]');
     await press('A zone', '.agenda-zone.is-active', () => phone.tap('.sheet__footer .button--accent'));
-    await phone.tap('.agenda-zone__clear');
-    await phone.rest();
+    await tapAbove('.agenda-zone__clear');
     await press('Its calendar', '.agenda-head', tab(1));
-    // The choice of another day stands above today.
-    await phone.run(`void (document.querySelector('.scroll').scrollTop = 0)`);
     await phone.rest();
     await press('The week before', '.agenda-head', () => phone.tap('[aria-label="-7j"]'));
     await phone.tap('[aria-label="Liste"]');

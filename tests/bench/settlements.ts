@@ -27,19 +27,27 @@ export async function measureSettlements(client: string): Promise<Measurement[]>
   };
   await openStatement();
   await closeSheet();
-  const statements: number[] = [];
+  const times: Record<'statement' | 'payment' | 'amount', number[]> = { statement: [], payment: [], amount: [] };
   for (let round = 0; round < ROUNDS; round++) {
-    statements.push(await costOfPress(phone, '.sheet .ledger', openStatement));
+    times.statement.push(await costOfPress(phone, '.sheet .ledger', openStatement));
+    await closeSheet();
+
+    await phone.tap('.header .icon-button:last-child');
+    await phone.rest();
+    times.payment.push(await costOfPress(phone, '.sheet .choices', () => phone.tap('.sheet .action:nth-child(4)')));
+    await phone.rest();
+    // More than is owed, which the field says.
+    times.amount.push(await costOfPress(phone, '.sheet .field__help', () => phone.type('999999999')));
     await closeSheet();
   }
   await phone.stop();
   await practice.stop();
+  const answer = (what: string, measured: number[]): Measurement => {
+    return { what, measured: median(measured), unit: 'ms', target: 100 };
+  };
   return [
-    {
-      what: 'Opening the account of a settlement with 300 documents',
-      measured: median(statements),
-      unit: 'ms',
-      target: 100,
-    },
+    answer('Opening the account of a settlement with 300 documents', times.statement),
+    answer('Opening the payment of a settlement with 300 documents', times.payment),
+    answer('An amount typed in that payment', times.amount),
   ];
 }

@@ -33,6 +33,18 @@ async function typePayment(page: Page, goods: string, packaging: string) {
   await expect(page.getByRole('option')).toHaveCount(0);
 }
 
+test('a debt does not look settled while its documents cannot be read', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  business.levers.refuseNext({ path: '/supplier_documents/query', status: 503 });
+  const page = await openPhone(settlement('BF01'));
+  await expect(page.getByRole('heading', { name: 'Connexion impossible' })).toBeVisible();
+  await expect(owed(page)).toHaveCount(0);
+  await page.getByRole('button', { name: 'Réessayer' }).click();
+  await expect(owed(page)).toHaveText('495 000 Ar');
+});
+
 test('an invoice is taken from an order, whose transport counts once', async ({
   openPhone,
   practice: { business },

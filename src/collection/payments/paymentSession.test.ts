@@ -507,6 +507,20 @@ const anyErrand: fc.Arbitrary<Errand> = fc.record({
   unanswered: fc.nat(3),
 });
 
+/** A sheet that was opened meanwhile had found the first part recorded, and the late answer to it put it back in doubt. */
+const LATE_TWICE: Errand = {
+  slipId: 'S01',
+  treasuryId: 'T1',
+  share: { product: 1, packaging: 0.4 },
+  short: { product: 0, packaging: 0 },
+  presses: [
+    { fate: 'application ended before it is recorded', next: 'waits' },
+    { fate: 'recorded after a minute', next: 'leaves and returns' },
+  ],
+  changed: null,
+  unanswered: 0,
+};
+
 test('whatever gets lost on the way, each payment and refund is recorded once, as the sheet says', async () => {
   await fc.assert(
     fc.asyncProperty(fc.array(anyErrand, { minLength: 1, maxLength: 5 }), async (errands) => {
@@ -531,6 +545,6 @@ test('whatever gets lost on the way, each payment and refund is recorded once, a
       // A key that comes back with another request would be answered for the first one.
       expect(user.business.log.entries.filter(({ what }) => what === 'warning')).toEqual([]);
     }),
-    { numRuns: 150 },
+    { numRuns: 150, examples: [[[LATE_TWICE]]] },
   );
 }, 60_000);
