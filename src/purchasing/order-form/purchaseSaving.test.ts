@@ -30,13 +30,14 @@ async function startShop() {
     added: () =>
       (phone.business.records('purchase_orders') as unknown as PurchaseOrder[]).filter(({ id }) => !samples.has(id)),
     /** Opens the form: on a new order, or to change this one. */
-    async open(id?: string) {
+    async open(id?: string, warehouseId?: string) {
       const app = phone.app();
       const order = id ? app.readPurchaseOrder(orders.get(id)) : undefined;
       const saved: PurchaseOrder[] = [];
       const guard = app.createGuard(() => stops.splice(0).map((stop) => stop()));
       const supplier = { id: 'SUP1', name: 'Brasserie Lalandrano' };
-      const entry = app.createPurchaseEntry({ supplier, order }, { warehouses: [], allowedIds: null, activeId: '3' });
+      const user = { warehouses: [], allowedIds: null, activeId: '3' };
+      const entry = app.createPurchaseEntry({ supplier, order, warehouseId }, user);
       const press = app.createPurchasePress(entry, (order) => saved.push(order));
       const price = app.createPurchasePrice(entry, guard.showAlert);
       const stops = [guard.open(), entry.open()];
@@ -73,6 +74,15 @@ test('an order that was received or deleted since its page was read is not sent 
 
   shop.business.collection('purchase_orders').update('PO3', { deletedAt: 'x' });
   expect(await (await shop.open('PO3')).save()).toMatch(/^Le bon BC\S+ est supprimé\. Rien n’a été enregistré\.$/);
+});
+
+test('a new order is not for a warehouse that is no longer used, and a stored one keeps it', async () => {
+  const { entry } = await shop.open(undefined, '9');
+  const setAside = { warehouse: 'Hangar Ivato', reason: 'inactif' };
+  expect(entry.read()).toMatchObject({ warehouseId: '3', setAside });
+  entry.chooseWarehouse('4');
+  expect(entry.read()).toMatchObject({ warehouseId: '4', setAside: null });
+  expect((await shop.open('PO3')).entry.read()).toMatchObject({ warehouseId: '9', setAside: null });
 });
 
 test('after a lost answer the order is there once, and whoever changed it meanwhile is asked before he leaves', async () => {
