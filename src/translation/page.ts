@@ -4,7 +4,8 @@
  * with what it rendered before and would not notice; nodes that come, go or merge would break it.
  */
 import { currentLanguage, LANGUES, onLanguageChange } from '../link/language';
-import { contientLettre, isAmount, isolateUntranslated, traduireAvecCache } from './cascade';
+import { isolateUntranslated, traduireAvecCache } from './cascade';
+import { contientLettre, isAmount } from './neverTranslated';
 
 export const ATTRIBUTS_TRADUITS = ['placeholder', 'title', 'aria-label', 'alt'];
 
