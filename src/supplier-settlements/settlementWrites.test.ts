@@ -14,9 +14,9 @@ async function buyer() {
   const business = businessOf(phone);
   const { levers } = business;
   const application = await startApplication(phone, async () => ({
-    ...(await import('./creditNoteMove')),
-    ...(await import('./documentActions')),
-    ...(await import('./paymentSession')),
+    ...(await import('./corrections/creditNoteMove')),
+    ...(await import('./corrections/documentActions')),
+    ...(await import('./payments/paymentSession')),
     ...(await import('../journal/marker')),
     ...(await import('../link/account')),
     ...(await import('../link/relay')),

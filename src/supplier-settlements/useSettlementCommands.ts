@@ -4,7 +4,7 @@ import { useGo } from '../kit/go';
 import { useLatest } from '../kit/useLatest';
 import { useOneAction } from '../kit/useOneAction';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
-import type { CancellationStamps } from './documentActions';
+import type { CancellationStamps } from './corrections/documentActions';
 import {
   askToArchive,
   askToCancel,
@@ -12,8 +12,8 @@ import {
   askToUnarchive,
   type CommandPage,
   removePayment,
-} from './documentCommands';
-import { askToRemove, moveToSettlement, refuseMove } from './invoiceDeparture';
+} from './corrections/documentCommands';
+import { askToRemove, moveToSettlement, refuseMove } from './corrections/invoiceDeparture';
 import type { OpenSheet } from './openSheet';
 import type { RowActionName } from './rowActions';
 import type { SettlementFacts } from './useSettlement';
