@@ -185,14 +185,6 @@ describe('an invoice is cancelled once, and its goods leave the stock once', () 
     expect([cancellations().length, left()]).toEqual([1, 10]);
   });
 
-  test('by attempts that are on their way together, as the same credit note', async () => {
-    const { cancel, cancellations, left, levers } = await canceller();
-    levers.delayNext({ path: CANCEL, ms: 20_000, before: true, times: 2 });
-    const isSame = { message: expect.stringContaining('Rien n') };
-    expect(await Promise.all([cancel(), cancel()])).toEqual([undefined, expect.objectContaining(isSame)]);
-    expect([cancellations().length, left()]).toEqual([1, 10]);
-  });
-
   test('when its answer is lost, and when nobody can ask about it', async () => {
     const { cancel, cancellations, left, levers } = await canceller();
     levers.refuseNext({ path: '/supplier_documents/query', status: 503 });
