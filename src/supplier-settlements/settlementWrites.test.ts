@@ -8,7 +8,7 @@ import { businessOf } from '../../tests/support/business';
 import { createPhone } from '../../tests/support/phone';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
 import type { PartSums } from '../slips/slipParts';
-import type { CommandPage } from './documentCommands';
+import type { CommandPage } from './corrections/documentCommands';
 
 async function buyer() {
   const phone = createPhone();
