@@ -8,7 +8,7 @@ async function start(username = 'pdv') {
   const ask = await signIn(business, username);
   const run = (operation: string, body: object) => ask('POST', `/_operations/${operation}`, body);
   const orders = business.collection<PurchaseOrder>('purchase_orders');
-  return { business, run, orders };
+  return { business, ask, run, orders };
 }
 
 const line = (productId: string) => ({ id: 'L1', type: 'product', productId, quantity: 1 });
@@ -65,11 +65,18 @@ test('a purchase price is changed by whoever knows the recorded one', async () =
 });
 
 test('what is projected for a warehouse counts what comes and what is promised', async () => {
-  const { run } = await start();
+  const { ask, run } = await start();
   const { items } = (await run('projected-stock', { warehouseIds: ['3'] })).body as { items: { productId: string }[] };
   const of = (id: string) => items.filter(({ productId }) => productId === id);
   // 10 packages of 12 were ordered, and 4 have come.
   expect(of('P1')).toMatchObject([{ currentStock: 440, pendingIn: 72, minStock: 450, maxStock: 600 }]);
   expect(of('P2')).toMatchObject([{ currentStock: 3, pendingIn: 36, pendingOut: 27, projectedStock: 12 }]);
   expect(of('P7')).toMatchObject([{ currentStock: 0, projectedStock: 0, minStock: 0, maxStock: 0 }]);
+
+  const stock = (await ask('GET', '/warehouse_stock')).body as { id: string; forecastQuantity?: number }[];
+  // The first of its two rows.
+  expect(stock.filter(({ id }) => /^3-P1\b/.test(id)).map(({ forecastQuantity }) => forecastQuantity)).toEqual([
+    385,
+    undefined,
+  ]);
 });

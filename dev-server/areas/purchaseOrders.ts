@@ -108,6 +108,24 @@ export function purchaseOrders(office: Office) {
   call<{ warehouseIds: readonly string[] }>('POST /_operations/projected-stock', ({ body: { warehouseIds } }) => {
     return { items: warehouseIds.flatMap((warehouseId) => projectedStock(office, warehouseId)) };
   });
+
+  call('GET /warehouse_stock', () => withForecast(office));
+}
+
+/** What lies in all warehouses. Of several rows of a product in one of them, the first counts what comes and what leaves. */
+function withForecast(office: Office) {
+  const rows = office.collection<WarehouseStock>('warehouse_stock').rows();
+  const pending = new Map<string, number>();
+  for (const warehouseId of new Set(rows.map((row) => row.warehouseId))) {
+    for (const { productId, pendingIn, pendingOut } of projectedStock(office, warehouseId))
+      pending.set(`${warehouseId} ${productId}`, pendingIn - pendingOut);
+  }
+  return rows.map((row) => {
+    const place = `${row.warehouseId} ${row.itemId}`;
+    const expected = pending.get(place);
+    pending.delete(place);
+    return expected ? { ...row, forecastQuantity: row.quantity + expected } : row;
+  });
 }
 
 /** Of each product, also of those that never lay there. */

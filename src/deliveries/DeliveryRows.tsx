@@ -9,7 +9,7 @@ import { BandeauReessayer } from '../kit/reads/BandeauReessayer';
 import { classerErreurLecture } from '../kit/reads/erreurLecture';
 
 /** How far back a list goes that is read page by page. */
-export interface ReadPages {
+interface ReadPages {
   /** The rows read so far, whatever is shown of them. */
   lus: number;
   isEnd: boolean;

@@ -7,7 +7,8 @@ export interface EmptyStateProps {
   icon?: IconName;
   /** A colour of its own for the icon: "Aucun retard" is good news. */
   ton?: Tone;
-  title: ReactNode;
+  /** A few words; a whole sentence is a `message`. */
+  title?: ReactNode;
   message?: ReactNode;
   /** A second, bolder line. */
   precision?: ReactNode;
@@ -32,7 +33,7 @@ export function EmptyState({
       <div className={ton ? `tile tile--${ton} empty__icon` : 'tile empty__icon'}>
         <Icon name={icon} size={32} className={ton ? undefined : 'is-muted'} />
       </div>
-      <h2 className="empty__title">{title}</h2>
+      {title && <h2 className="empty__title">{title}</h2>}
       {message && <p className="empty__text">{message}</p>}
       {precision && <p className="empty__detail">{precision}</p>}
       {action && (

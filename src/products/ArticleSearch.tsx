@@ -91,7 +91,7 @@ export function ArticleSearch({
         </p>
       )}
       {!loading && error !== null && (
-        <EmptyState variant="error" title={error} action={{ label: 'Recharger', onClick: onReload }} />
+        <EmptyState variant="error" message={error} action={{ label: 'Recharger', onClick: onReload }} />
       )}
       {!loading && error === null && children}
     </BottomSheet>

@@ -27,7 +27,7 @@ type ListedWarehouse = Pick<Warehouse, 'id' | 'isActive' | 'isEmptyPackagingOnly
 /** What may be bought: everything with `open: null`. Null while that cannot be told. */
 export type PlanAchat = { open: ReadonlySet<string> | null } | null;
 
-export function produitsOuvertsAchat(rows: readonly PurchaseSwitch[], warehouseId: Id): Set<string> {
+function produitsOuvertsAchat(rows: readonly PurchaseSwitch[], warehouseId: Id): Set<string> {
   const wanted = textOf(warehouseId);
   const first = new Map<string, boolean>();
   for (const row of rows) {

@@ -1,8 +1,8 @@
 import { hasLeft, isTravelling, lireEcriture, type MarqueEcriture, oublierEcriture } from '../journal/marker';
-import { MSG_STEP_UNVERIFIABLE, type Step } from '../journal/recordSteps';
+import { MSG_STEP_UNVERIFIABLE, repriseEnAttente, type Step } from '../journal/recordSteps';
 import type { Press } from '../journal/useGuardedSend';
 import { documentPresent, type RepereCompte } from '../journal/verifierEnregistrement';
-import { exceeds, toNumber } from '../kit/cents';
+import { exceeds, sameAmount, toNumber } from '../kit/cents';
 import { formatAriary } from '../kit/formats';
 import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
@@ -17,6 +17,7 @@ import { currencyOf, type Employee, employeeName } from './employeeRecord';
 import { type CashMove, isWanted, MSG_GONE, moveCash, unreadable, writeEntry } from './entryWrite';
 import { readLive } from './payrollReads';
 import type { SalaryAdvance } from './payrollRecords';
+import { PAYSLIP, type PayslipEntry } from './payslipWrite';
 import { lireCaisse, verifierCaisseAvantSortie } from './verifierCaisseAvantSortie';
 
 export const ADVANCE = 'avance';
@@ -96,7 +97,11 @@ export async function giveAdvance(
   press: Press,
 ): Promise<boolean | undefined> {
   if (!begun) await checkForm(form, treasuries);
-  await checkBegun(employee.id);
+  const marker = lireEcriture(ADVANCE, employee.id);
+  const earlier = marker?.extra?.requetes as AdvanceEntry | undefined;
+  if (marker && hasLeft(marker) && earlier?.advance) {
+    await readBegun(ADVANCE, employee.id, advanceId(marker), earlier.advance);
+  }
   return isWanted(press) ? writeAdvance(begun ?? advanceEntry(form, employee)) : undefined;
 }
 
@@ -136,19 +141,28 @@ function payOut({ amount, reason, treasuryId }: AdvanceForm, employee: Employee)
 
 const advanceId = ({ id }: Pick<MarqueEcriture, 'id'>): string => `ADV${id}`;
 
-/** Before an entry is finished: the office may have cancelled its advance since, and the money must stay where it is. */
-async function checkBegun(employeeId: string): Promise<void> {
-  const marker = lireEcriture(ADVANCE, employeeId);
-  if (!marker || !hasLeft(marker)) return;
-  const stored = await readLive<SalaryAdvance>('salary_advances', advanceId(marker)).catch(() => {
+/** What an entry makes of an advance. */
+interface MadeAdvance {
+  amount: number;
+  status?: unknown;
+}
+
+/**
+ * Before an entry is finished: its advance may have been cancelled or changed since, and the money must stay where it is. Gives
+ * the advance as it is stored now.
+ */
+async function readBegun(type: string, id: string, storedId: string, made: MadeAdvance): Promise<SalaryAdvance | null> {
+  const stored = await readLive<SalaryAdvance>('salary_advances', storedId).catch(() => {
     throw new Error(MSG_STEP_UNVERIFIABLE);
   });
-  const isGone = !stored && marker.etapes.includes('avance');
-  const isChanged = stored && stored.status !== 'approved' && stored.status !== 'deducted';
-  if (!isGone && !isChanged) return;
-  oublierEcriture(ADVANCE, employeeId);
-  throw new Error(isGone ? MSG_GONE : 'Cette avance a changé depuis : rien n’a été envoyé.');
+  const isMade = lireEcriture(type, id)?.etapes.includes('avance') || (type === ADVANCE && stored);
+  if (!isMade || (stored && isAsMade(stored, made))) return stored;
+  oublierEcriture(type, id);
+  throw new Error(stored ? 'Cette avance a changé depuis : rien n’a été envoyé.' : MSG_GONE);
 }
+
+const isAsMade = ({ status, amount }: SalaryAdvance, made: MadeAdvance): boolean =>
+  (status === made.status || status === 'deducted') && sameAmount(toNumber(amount), made.amount);
 
 /** Gives false when an earlier entry was finished in place of this one. */
 const writeAdvance = (entry: AdvanceEntry): Promise<boolean> =>
@@ -184,28 +198,41 @@ export async function changeAdvance(
   press: Press,
 ): Promise<boolean | undefined> {
   const { id } = advance;
-  if (begun) return writeAdvanceChange(id, begun);
+  if (begun) {
+    const stored = await readBegun(ADVANCE_CHANGE, id, id, begun.advance);
+    // Still to be cancelled: its money may have left since that was first tried.
+    const isOpen = stored && isPaidOut(stored) && begun.advance.status === 'cancelled';
+    const change = isOpen ? { ...begun, cash: await payBack(stored, employee) } : begun;
+    return isWanted(press) ? writeAdvanceChange(id, change) : undefined;
+  }
   const refusal = advanceRefusal(form, treasuries, advance);
   if (refusal) throw new Error(refusal);
   const stored = await readLive<SalaryAdvance>('salary_advances', id).catch(() => {
     throw unreadable();
   });
   if (!stored) throw new Error(MSG_GONE);
-  await checkForm(form, treasuries, stored);
+  await checkForm(form, treasuries, isBeingDeducted(stored) ? { ...stored, status: 'deducted' } : stored);
   const change = await advanceChange(form, stored, employee);
   return isWanted(press) ? writeAdvanceChange(id, change) : undefined;
+}
+
+/** A payslip of this phone that waits to be finished has deducted it, and will say so on the advance only then. */
+function isBeingDeducted({ id, employeeId }: SalaryAdvance): boolean {
+  const payslip = repriseEnAttente(PAYSLIP, employeeId)?.extra?.requetes as PayslipEntry | undefined;
+  return payslip?.ties?.salary_advances.includes(id) ?? false;
 }
 
 async function advanceChange(form: AdvanceForm, stored: SalaryAdvance, employee: Employee): Promise<AdvanceChange> {
   const { date, status } = form;
   const treasuryId = status === 'cancelled' ? null : form.treasuryId;
   const advance = { date, amount: Number(form.amount), reason: form.reason.trim() || null, status, treasuryId };
-  const cash = status === 'approved' ? payOut(form, employee) : await payBack(stored, employee);
-  return { advance, cash: cash && { ...cash, before: await countMoves(stored.id, cash) } };
+  if (status !== 'approved') return { advance, cash: await payBack(stored, employee) };
+  const cash = payOut(form, employee);
+  return { advance, cash: { ...cash, before: await countMoves(stored.id, cash) } };
 }
 
 /** What comes back when an advance is cancelled: nothing when the money has never left. */
-async function payBack(stored: SalaryAdvance, employee: Employee): Promise<CashMove | undefined> {
+async function payBack(stored: SalaryAdvance, employee: Employee): Promise<AdvanceChange['cash']> {
   if (!isPaidOut(stored)) return undefined;
   const first = lireEcriture(ADVANCE, stored.employeeId);
   if (first && advanceId(first) === stored.id && isTravelling(first)) throw unreadable();
@@ -218,7 +245,7 @@ async function payBack(stored: SalaryAdvance, employee: Employee): Promise<CashM
   const isFromPhone = /^ADV[0-9a-f]{20}$/.test(stored.id);
   if (isFromPhone && out.n <= back.n) return undefined;
   const description = `Annulation avance employé: ${employeeName(employee)}`;
-  return { treasuryId: stored.treasuryId!, type: 'in', amount, description };
+  return { treasuryId: stored.treasuryId!, type: 'in', amount, description, before: back };
 }
 
 async function countMoves(id: string, { type, amount }: Pick<CashMove, 'type' | 'amount'>): Promise<RepereCompte> {

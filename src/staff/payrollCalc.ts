@@ -36,7 +36,7 @@ export function absenceDeduction(absences: readonly Absence[], baseSalary: numbe
 // ---------- Advances ----------
 
 /** The month from which an advance is deducted, where it names a real one. */
-export function validDeductionPeriod({ deductionPeriod }: Pick<SalaryAdvance, 'deductionPeriod'>): string {
+function validDeductionPeriod({ deductionPeriod }: Pick<SalaryAdvance, 'deductionPeriod'>): string {
   const month = String(deductionPeriod ?? '').trim();
   return isMonth(month) ? month : '';
 }

@@ -4,6 +4,7 @@
  */
 import { roundToCent, toNumber } from '../kit/cents';
 import type { Tone } from '../kit/colors';
+import { TRANSPORT_ALLOWANCE } from '../kit/homonyms';
 
 interface PayrollRecord {
   id: string;
@@ -126,7 +127,7 @@ export const BONUS_TYPES = {
   performance: { label: 'Performance', printed: 'Performance' },
   holiday: { label: 'Vacances / fête', printed: 'Fête' },
   overtime: { label: 'Heures supplémentaires', printed: 'Heures sup.' },
-  transport: { label: 'Transport', printed: 'Transport' },
+  transport: { label: TRANSPORT_ALLOWANCE, printed: TRANSPORT_ALLOWANCE },
   food: { label: 'Repas / panier', printed: 'Repas' },
   seniority: { label: 'Ancienneté', printed: 'Ancienneté' },
   other: { label: 'Autre', printed: 'Autre' },

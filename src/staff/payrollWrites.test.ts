@@ -263,6 +263,48 @@ describe('an advance', () => {
     await expect(change(pending, {})).rejects.toThrow('Elle n’existe plus');
   });
 
+  test('whose cancellation had to wait brings the money back that has left meanwhile', async () => {
+    const { business, advance, change, advances, balance } = payer;
+    business.levers.refuseNext({ path: 'treasury-movement', error: 'La caisse est fermée.' });
+    await expect(advance('E10')).rejects.toThrow('La caisse est fermée.');
+    const [given] = advances('E10');
+    business.levers.loseNextAnswer({ method: 'PATCH', path: '/salary_advances', after: false });
+    await expect(change(given!, { status: 'cancelled' })).rejects.toThrow();
+    // "Reprendre", for both.
+    expect(await advance('E10')).toBe(true);
+    expect(balance()).toBe(1_597_097);
+    expect(await change(given!, {})).toBe(true);
+    expect(balance()).toBe(1_647_097);
+    expect(contradictions(business)).toEqual([]);
+  });
+
+  test('is not paid out by what was begun before it was cancelled, or changed', async () => {
+    const { business, advance, change, advances, balance } = payer;
+    const refuse = () => business.levers.refuseNext({ path: 'treasury-movement', error: 'La caisse est fermée.' });
+    refuse();
+    await expect(advance('E10')).rejects.toThrow('La caisse est fermée.');
+    const [given] = advances('E10');
+    await change(given!, { status: 'cancelled' });
+    const [cancelled] = advances('E10');
+    refuse();
+    await expect(change(cancelled!, { amount: 60_000 })).rejects.toThrow('La caisse est fermée.');
+    await expect(advance('E10')).rejects.toThrow('Cette avance a changé depuis');
+    business.areas.payroll.cancelAdvance(given!.id);
+    await expect(change(cancelled!, {})).rejects.toThrow('Cette avance a changé depuis');
+    expect(balance()).toBe(1_647_097);
+    expect(contradictions(business)).toEqual([]);
+  });
+
+  test('stays while a payslip that has deducted it waits to be finished', async () => {
+    const { business, advance, change, advances, pay } = payer;
+    await advance('E10');
+    business.levers.refuseNext({ path: 'treasury-movement', error: 'La caisse est fermée.' });
+    await expect(pay('E10')).rejects.toThrow('La caisse est fermée.');
+    await expect(change(advances('E10')[0]!, { status: 'cancelled' })).rejects.toThrow("déjà déduite d'un paiement");
+    expect(await pay('E10')).toBe(true);
+    expect(contradictions(business)).toEqual([]);
+  });
+
   test('that waited is paid out when it is approved', async () => {
     const pending = payer.advances('E1').find(({ id }) => id === 'ADV-103')!;
     expect(await payer.change(pending, { status: 'approved' })).toBe(true);

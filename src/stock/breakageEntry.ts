@@ -38,8 +38,6 @@ export interface BreakageEntryOptions {
   onDone: () => void;
 }
 
-export type BreakageEntry = ReturnType<typeof createBreakageEntry>;
-
 /** A new line that no read of its fiche can have shown yet. Entered anew with the same values, it keeps its id. */
 interface UnseenLine {
   values: string;

@@ -1,3 +1,5 @@
+import { lireEcriture, majEcriture, ONE, oublierEcriture } from '../journal/marker';
+import { entryOf } from '../journal/record';
 import { timeNow } from '../journal/saveRecord';
 import { queryCollection, recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
@@ -39,25 +41,33 @@ const GONE: News = {
 
 const ALREADY_CANCELLED: News = { title: 'Annulation déjà enregistrée' };
 
+/** By an earlier attempt, or by one whose answer was lost. */
+const CANCELLED_BEFORE: News = {
+  ...ALREADY_CANCELLED,
+  message: "L'avoir d'annulation est déjà enregistré (la réponse s'est perdue en route). Rien n'a été refait.",
+};
+
 // ---------- Invoices ----------
 
-/** Of each invoice whose cancellation was begun: every attempt makes the same credit note. */
-export type CancellationStamps = Map<string, IdStamp>;
+/**
+ * Of the write marker, which keeps the ids of a cancellation until its outcome is known. Every attempt makes the same credit
+ * note, also after its user has left the page, and the server computer takes that one once.
+ */
+const CANCELLATION = 'annuler-facture-fournisseur';
 
 /** Makes a credit note of the whole invoice and takes its goods out of the stock again. */
 export async function cancelInvoice(
   settlement: SupplierSettlement,
   invoice: SupplierDocument,
-  stamps: CancellationStamps,
 ): Promise<News | undefined> {
   const { id } = invoice;
-  if (!stamps.has(id)) {
-    const creditNotes = await findDocuments({ cancelledInvoiceId: id });
-    if (!creditNotes) return UNREADABLE;
-    if (estFactureAnnulee(id, creditNotes)) return ALREADY_CANCELLED;
-    stamps.set(id, tamponId());
+  const creditNote = cancellationOf(settlement, invoice, keepStamp(id));
+  const known = await findDocuments({ cancelledInvoiceId: id });
+  if (!known) return UNREADABLE;
+  if (estFactureAnnulee(id, known)) {
+    oublierEcriture(CANCELLATION, id);
+    return known.some((other) => other.id === creditNote.id) ? CANCELLED_BEFORE : ALREADY_CANCELLED;
   }
-  const creditNote = cancellationOf(settlement, invoice, stamps.get(id)!);
   const orderId = trimmed(invoice.orderId) || bonDeBaseDuBordereau(settlement);
   const stockAdjustments = cancellationAdjustments(invoice, invoice.warehouseId || (await warehouseOfOrder(orderId)));
   try {
@@ -68,15 +78,19 @@ export async function cancelInvoice(
     const isRecorded = found?.some(({ deletedAt }) => !deletedAt);
     // Deleted at the office since: its id stays taken, and the next attempt needs another.
     const isTaken = found !== undefined && (error as Partial<ErreurApi>).dejaEnregistre;
-    if (isRecorded || isTaken) stamps.delete(id);
+    if (isRecorded || isTaken) oublierEcriture(CANCELLATION, id);
     if (!isRecorded) throw error;
-    return {
-      ...ALREADY_CANCELLED,
-      message: "L'avoir d'annulation est déjà enregistré (la réponse s'est perdue en route). Rien n'a été refait.",
-    };
+    return CANCELLED_BEFORE;
   }
-  stamps.delete(id);
+  oublierEcriture(CANCELLATION, id);
   return undefined;
+}
+
+function keepStamp(invoiceId: string): IdStamp {
+  const stamp = entryOf<IdStamp>(lireEcriture(CANCELLATION, invoiceId)) ?? tamponId();
+  // Not known to be recorded, and it may yet arrive: such a marker outlives the application.
+  majEcriture(CANCELLATION, invoiceId, { requests: { [ONE]: { state: 'absent' } }, extra: { contenu: stamp } });
+  return stamp;
 }
 
 function cancellationOf(

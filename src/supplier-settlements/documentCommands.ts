@@ -1,9 +1,9 @@
+import { MSG_VERIFICATION_IMPOSSIBLE } from '../journal/record';
 import { formatAriary } from '../kit/formats';
 import type { Confirm } from '../kit/sheets/ConfirmProvider';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
 import {
   archiveSettlement,
-  type CancellationStamps,
   cancelInvoice,
   deleteCreditNote,
   deletePayment,
@@ -31,22 +31,23 @@ export interface CommandPage {
   rereadChanged: () => Promise<unknown>;
 }
 
+/** The documents whose change is on its way: its user may have left the page, and come back to press again. */
+const changing = new Set<string>();
+
 /** Tells what the change gives once the page can be used again. */
 async function change(page: CommandPage, id: string, make: () => Promise<News | undefined>, failure?: string) {
   let news: News | undefined;
   const makeAndRead = async () => {
-    news = await make();
+    if (changing.has(id)) throw new Error(MSG_VERIFICATION_IMPOSSIBLE);
+    changing.add(id);
+    news = await make().finally(() => changing.delete(id));
     if (news !== UNREADABLE) await page.rereadChanged();
   };
   await page.run(id, makeAndRead, failure);
   if (news) await page.tell(news);
 }
 
-export async function askToCancel(
-  page: CommandPage,
-  invoice: SupplierDocument,
-  stamps: CancellationStamps,
-): Promise<void> {
+export async function askToCancel(page: CommandPage, invoice: SupplierDocument): Promise<void> {
   const isSure = await page.confirm({
     title: 'Annuler cette facture ?',
     message: `Facture ${documentNumber(invoice)} (${formatAriary(invoice.amount)}) sera annulée par création d'un avoir.`,
@@ -55,8 +56,7 @@ export async function askToCancel(
     danger: true,
   });
   if (!isSure) return;
-  const cancel = () => cancelInvoice(page.facts.settlement, invoice, stamps);
-  await change(page, invoice.id, cancel, 'Annulation impossible');
+  await change(page, invoice.id, () => cancelInvoice(page.facts.settlement, invoice), 'Annulation impossible');
 }
 
 export async function askToDelete(page: CommandPage, creditNote: SupplierDocument): Promise<void> {

@@ -11,7 +11,7 @@ import { documentNumber } from './settlementRecord';
 
 export type TypedAmount = number | '';
 
-export interface DocumentEntry {
+interface DocumentEntry {
   number: string;
   /** "2027-01-04" */
   date: string;

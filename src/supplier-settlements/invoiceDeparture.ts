@@ -23,7 +23,7 @@ type Refuse = (
   documents: readonly SupplierDocument[],
 ) => News | undefined;
 
-export const refuseRemoval: Refuse = ({ facts }, invoice, documents) => {
+const refuseRemoval: Refuse = ({ facts }, invoice, documents) => {
   const verdict = verdictRetraitFacture({ ...facts, documents, invoice });
   return verdict.possible ? undefined : { title: TITLE_REMOVAL, message: msgRetraitImpossible(verdict) };
 };

@@ -122,7 +122,7 @@ function basesOf(settlement: SupplierSettlement, invoice: SupplierDocument, orig
 }
 
 /** Whether the settlement was made for the order of this invoice. An invoice that names no order is compared with it. */
-export function estFactureDeBase(settlement: SupplierSettlement, invoice: SupplierDocument, order: BaseOrder): boolean {
+function estFactureDeBase(settlement: SupplierSettlement, invoice: SupplierDocument, order: BaseOrder): boolean {
   const baseId = bonDeBaseDuBordereau(settlement);
   if (!baseId || invoice.type !== 'invoice') return false;
   const orderId = trimmed(invoice.orderId);
@@ -141,7 +141,7 @@ export function estFactureDeBase(settlement: SupplierSettlement, invoice: Suppli
 // ---------- Goods that went back ----------
 
 /** The credit notes by which goods of the invoice went back that the other invoices do not cover, by their numbers. */
-export function avoirsRetourNonCouverts(documents: readonly SupplierDocument[], invoice: SupplierDocument): string[] {
+function avoirsRetourNonCouverts(documents: readonly SupplierDocument[], invoice: SupplierDocument): string[] {
   const live = documents.filter(({ deletedAt }) => !deletedAt);
   const creditNotes = live.filter(isCreditNote);
   const others = live.filter(({ id, type }) => type === 'invoice' && String(id) !== String(invoice.id));
@@ -160,7 +160,7 @@ export function avoirsRetourNonCouverts(documents: readonly SupplierDocument[], 
 const CRUMB = 0.000000001;
 
 /** In units, by product. What was brought in as a balance has none. */
-export const quantitesProduits = remembered(({ lines = [] }: SupplierDocument): ReadonlyMap<string, number> => {
+const quantitesProduits = remembered(({ lines = [] }: SupplierDocument): ReadonlyMap<string, number> => {
   const quantities = new Map<string, number>();
   for (const { type, productId, product, id, quantity, unitsPerPackage } of lines) {
     const key = String(productId || product?.id || id || '');

@@ -16,7 +16,7 @@ export interface PrintHead {
 }
 
 /** Prints a page that names the company. Where that cannot be read the page goes out without it, and the user is told. */
-export async function printWithCompany(
+async function printWithCompany(
   title: string,
   paper: FormatPapier,
   buildPage: (head: PrintHead) => string,

@@ -23,7 +23,7 @@ import type { DocumentsReading, SettlementFacts } from './useSettlement';
 import type { SettlementCommands } from './useSettlementCommands';
 
 /** What the page of a settlement hands to the sheet that is open. */
-export interface SheetPage {
+interface SheetPage {
   facts: SettlementFacts;
   /** None when he is archived. */
   supplier: Supplier | undefined;

@@ -10,8 +10,8 @@ import {
   exclusionOf,
   findWarehouse,
   planDestinationWarehouses,
+  type WarehouseExclusion,
   warehouseLabel,
-  warehouseReplacedNotice,
 } from '../order-lines/destinationWarehouse';
 import { addArticle, changeQuantity, editLine, type LinesOrRefusal, removeLine } from '../order-lines/lineCommands';
 import { contentOf, type EntryContent, enteredLines, type Lines, lineProductOf } from '../order-lines/orderLines';
@@ -38,12 +38,12 @@ export interface OpenedOrder {
 }
 
 export interface Entered extends EntryContent {
-  /** Why a new order is no longer for the warehouse that it began with, or null. */
-  setAside: string | null;
+  /** The warehouse that a new order began with, and why it is no longer for it; null when it still is. */
+  setAside: { warehouse: string; reason: WarehouseExclusion } | null;
 }
 
 /** The entry, the lists that were read, and all that follows from them. The same object as long as those are the same. */
-export interface PurchaseView {
+interface PurchaseView {
   entered: Entered;
   lists: PurchaseReferences;
   /** Of an order that is changed. */
@@ -107,13 +107,10 @@ export function createPurchaseEntry(opened: OpenedOrder, { warehouses, ...user }
     const plan = planDestinationWarehouses({ ...user, warehouses: list, currentId: warehouseId });
     const reason = warehouseId && exclusionOf(plan, warehouseId);
     if (warehouseId && !reason) return;
-    const labelOf = (id: string | null) => warehouseLabel(findWarehouse(list, id), id);
     const replacement = plan.defautId || null;
     if (replacement === warehouseId) return;
-    change({
-      warehouseId: replacement,
-      ...(reason && { setAside: warehouseReplacedNotice(labelOf(warehouseId), reason, labelOf(replacement)) }),
-    });
+    const warehouse = warehouseLabel(findWarehouse(list, warehouseId), warehouseId);
+    change({ warehouseId: replacement, ...(reason && { setAside: { warehouse, reason } }) });
   }
   settleWarehouse();
 

@@ -4,11 +4,12 @@ import { enumerate } from '../../kit/enumerate';
 import { isFalse } from '../../kit/reads/isFalse';
 import { msgArticlesNonProposes, msgRepriseAchats } from '../../products/purchaseTexts';
 import { closedReceivedLinesText, type LineStandings, replacedWarehouse } from '../order-lines/closedLines';
-import { findWarehouse, isForEmpties } from '../order-lines/destinationWarehouse';
+import { findWarehouse, isForEmpties, warehouseReplacedNotice } from '../order-lines/destinationWarehouse';
 import type { UnreadableLists } from '../order-lines/purchaseChecks';
 import type { MissingPackagingSheet } from '../order-lines/purchaseDeposits';
 import type { PurchaseReferences } from '../order-lines/purchaseReferences';
 import { type EditedOrder, editedOrderNotice } from './editedOrder';
+import type { Entered } from './purchaseEntry';
 import type { PurchaseFigures, PurchasePlan } from './purchaseFigures';
 
 export interface NoticeInput {
@@ -18,8 +19,7 @@ export interface NoticeInput {
   standings: LineStandings;
   /** Of an edit. */
   stored: EditedOrder | undefined;
-  /** Why another warehouse was put in the place of the one that the order had, or null. */
-  setAside: string | null;
+  setAside: Entered['setAside'];
   /** The foot of the form has just refused the closed lines. */
   tellsClosedLines: boolean;
   reload: () => void;
@@ -55,7 +55,8 @@ export function formNotices(input: NoticeInput): FormNotice[] {
         'vides',
         `L’entrepôt actuel du bon (« ${warehouse} ») est réservé aux emballages vides : la marchandise pleine ne devrait pas y aller — choisissez un entrepôt de marchandise.`,
       ),
-    setAside !== null && warning('entrepot-ecarte', setAside),
+    setAside !== null &&
+      warning('entrepot-ecarte', warehouseReplacedNotice(setAside.warehouse, setAside.reason, plan.choice.warehouse)),
     missing !== null && warning('manquants', missing),
   ];
   return notices.filter((notice) => Boolean(notice)) as FormNotice[];

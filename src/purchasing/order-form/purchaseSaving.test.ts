@@ -30,13 +30,14 @@ async function startShop() {
     added: () =>
       (phone.business.records('purchase_orders') as unknown as PurchaseOrder[]).filter(({ id }) => !samples.has(id)),
     /** Opens the form: on a new order, or to change this one. */
-    async open(id?: string) {
+    async open(id?: string, warehouseId?: string) {
       const app = phone.app();
       const order = id ? app.readPurchaseOrder(orders.get(id)) : undefined;
       const saved: PurchaseOrder[] = [];
       const guard = app.createGuard(() => stops.splice(0).map((stop) => stop()));
       const supplier = { id: 'SUP1', name: 'Brasserie Lalandrano' };
-      const entry = app.createPurchaseEntry({ supplier, order }, { warehouses: [], allowedIds: null, activeId: '3' });
+      const user = { warehouses: [], allowedIds: null, activeId: '3' };
+      const entry = app.createPurchaseEntry({ supplier, order, warehouseId }, user);
       const press = app.createPurchasePress(entry, (order) => saved.push(order));
       const price = app.createPurchasePrice(entry, guard.showAlert);
       const stops = [guard.open(), entry.open()];
@@ -61,7 +62,7 @@ async function startShop() {
   };
 }
 
-test('an order that was received or deleted since its page was read is not sent again', async () => {
+test('an order that was received, cancelled or deleted since its page was read is not sent again', async () => {
   const form = await shop.open('PO1');
   form.entry.setExpectedDate('2027-01-11');
   expect([await form.save(), form.isOpen(), shop.stored('PO1').expectedDate]).toEqual([undefined, false, '2027-01-11']);
@@ -71,8 +72,19 @@ test('an order that was received or deleted since its page was read is not sent 
   expect(await late.save()).toMatch(/^Ce bon a déjà été reçu \(BLF\d+\) : rien de plus n’entre en stock\.$/);
   expect([shop.stored('PO1').status, late.press.loss(false)]).toEqual(['received', null]);
 
+  shop.business.collection('purchase_orders').update('PO5', { status: 'cancelled' });
+  expect(await (await shop.open('PO5')).save()).toBe('Ce bon de commande est annulé.');
   shop.business.collection('purchase_orders').update('PO3', { deletedAt: 'x' });
   expect(await (await shop.open('PO3')).save()).toMatch(/^Le bon BC\S+ est supprimé\. Rien n’a été enregistré\.$/);
+});
+
+test('a new order is not for a warehouse that is no longer used, and a stored one keeps it', async () => {
+  const { entry } = await shop.open(undefined, '9');
+  const setAside = { warehouse: 'Hangar Ivato', reason: 'inactif' };
+  expect(entry.read()).toMatchObject({ warehouseId: '3', setAside });
+  entry.chooseWarehouse('4');
+  expect(entry.read()).toMatchObject({ warehouseId: '4', setAside: null });
+  expect((await shop.open('PO3')).entry.read()).toMatchObject({ warehouseId: '9', setAside: null });
 });
 
 test('after a lost answer the order is there once, and whoever changed it meanwhile is asked before he leaves', async () => {
