@@ -92,12 +92,13 @@ describe('steps', () => {
     expect(traduireAvecCache('Caisse ; Solde, Solde', language)).toBe(expected);
   });
 
-  test('an amount inside a sentence from right to left keeps its own direction', () => {
-    indexerCatalogue('ar', { 'Tout encaisser : {0}': 'تحصيل الكل: {0}' });
-    expect(traduireAvecCache('Tout encaisser : 83\u202f000,50 Ar', 'ar')).toBe(
-      'تحصيل الكل: \u206683\u202f000,50 Ar\u2069',
-    );
-  });
+  test.each(['83\u202f000,50 Ar', '+261 34 00 000 00', '2027-01', '15/06/26 21:35'])(
+    '%s keeps its direction inside a sentence from right to left',
+    (number) => {
+      indexerCatalogue('ar', { 'Reste : {0}': 'الباقي: {0}' });
+      expect(traduireAvecCache(`Reste : ${number}`, 'ar')).toBe(`الباقي: \u2066${number}\u2069`);
+    },
+  );
 
   test('what joins French to its neighbours stays between them', () => {
     expect(isolateUntranslated(' · TVA 20% · Reste : ', 'ar')).toBe(' · \u2066TVA 20% · Reste\u2069 : ');
