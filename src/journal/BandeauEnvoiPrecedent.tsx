@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { Note, NoteButton } from '../kit/Note';
 import { inParentheses, libelleEnvoyeLe } from './sentences';
 import type { DocumentSending } from './useDocumentSend';
@@ -67,16 +68,28 @@ interface NewsProps {
 export function DocumentNews({ sending, ou }: NewsProps) {
   const { message, earlier } = sending;
   const { precedent, reverifier, nouveau, fermer } = earlier;
-  if (message) return <MessageEnvoi texte={message.text} attention={message.attention} />;
+  const place = useRef<HTMLDivElement>(null);
+  // The user may have scrolled down to the button that brought this about.
+  const outcome = message?.text;
+  useEffect(() => {
+    if (outcome || precedent) place.current?.scrollIntoView({ block: 'nearest' });
+  }, [outcome, precedent]);
+  if (!message && !precedent) return null;
   return (
-    precedent && (
-      <BandeauEnvoiPrecedent
-        precedent={precedent}
-        ou={ou}
-        onReverifier={reverifier}
-        onNouveau={nouveau}
-        onFermer={fermer}
-      />
-    )
+    <div ref={place}>
+      {message ? (
+        <MessageEnvoi texte={message.text} attention={message.attention} />
+      ) : (
+        precedent && (
+          <BandeauEnvoiPrecedent
+            precedent={precedent}
+            ou={ou}
+            onReverifier={reverifier}
+            onNouveau={nouveau}
+            onFermer={fermer}
+          />
+        )
+      )}
+    </div>
   );
 }

@@ -6,7 +6,9 @@ import { compactDiscount } from './purchaseTotals';
 
 export const goodsName = ({ product, designation }: DocumentLine): string | undefined => product?.name || designation;
 
-export const isCrate = ({ packagingType }: DocumentLine): boolean => packagingType === 'crate';
+/** Old lines do not say what their deposit is for. */
+export const isCrate = ({ packagingType, crateId }: DocumentLine): boolean =>
+  packagingType ? packagingType === 'crate' : Boolean(crateId);
 
 export const packagingName = (line: DocumentLine): string | undefined =>
   line.designation || (isCrate(line) ? line.crate : line.bottle)?.designation;

@@ -39,6 +39,7 @@ export function DocumentFormSheet({
       title={title}
       initialHeightPct={92}
       alerte={alert}
+      alerteEntiere
       footer={
         message ? (
           <Button look="main" onClick={end}>

@@ -62,6 +62,7 @@ function Move({
       title="Déplacer l'avoir"
       initialHeightPct={88}
       alerte={alert}
+      alerteEntiere
       footer={
         <Button busy={busy} onClick={close}>
           {busy ? 'Déplacement…' : 'Annuler'}

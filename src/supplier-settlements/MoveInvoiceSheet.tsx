@@ -55,6 +55,7 @@ function Move(sheet: Omit<MoveInvoiceSheetProps, 'open'>) {
       title={TITLE_MOVE}
       initialHeightPct={82}
       alerte={verdict.possible ? undefined : msgDeplacementImpossible(verdict)}
+      alerteEntiere
       footer={
         <div className={choice ? 'buttons entry-buttons' : 'buttons'}>
           <Button disabled={busy} onClick={close}>

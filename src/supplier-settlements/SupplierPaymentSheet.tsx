@@ -106,6 +106,7 @@ function Payment({
       title="Paiement fournisseur"
       initialHeightPct={92}
       alerte={alert}
+      alerteEntiere
       footer={
         message ? (
           <Button look="main" onClick={end}>

@@ -8,7 +8,9 @@ interface DestinationWarehouseSheetProps {
   plan: DestinationWarehousePlan;
   value: string | null;
   isNew: boolean;
-  /** Why no warehouse is known at all, or null. */
+  /** No warehouse is known yet. */
+  reading: boolean;
+  /** Why none is known at all, or null. */
   error: string | null;
   onReload: () => void;
   onChoose: (warehouseId: string) => void;
@@ -20,6 +22,7 @@ export function DestinationWarehouseSheet({
   plan: { options, exclus },
   value,
   isNew,
+  reading,
   error,
   onReload,
   onChoose,
@@ -40,7 +43,8 @@ export function DestinationWarehouseSheet({
           button={<NoteButton action={onReload}>Réessayer</NoteButton>}
         />
       )}
-      {error === null && options.length === 0 && (
+      {reading && <Note icon="waiting" text="Chargement…" />}
+      {!reading && error === null && options.length === 0 && (
         <p className="picker__none">
           Aucun entrepôt de marchandise n’est proposé à ce compte : demandez à un administrateur de vous en attribuer
           un.

@@ -206,6 +206,7 @@ function FormContent({ entry, press, price, ...form }: ReturnType<typeof usePurc
           plan={plan.warehouses}
           value={warehouseId}
           isNew={form.isNew}
+          reading={lists.warehouses === null && lists.warehousesError === null}
           error={lists.warehouses?.length ? null : lists.warehousesError}
           onReload={form.reload}
           onChoose={(id) => {

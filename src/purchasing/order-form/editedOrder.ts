@@ -11,7 +11,7 @@ export interface EditedOrder {
   /** As it was read last; until then as the page had it. */
   order: PurchaseOrder;
   /** Only an order that is "ok" can be changed and saved. */
-  etat: 'lecture' | 'ok' | 'supprime' | 'recu' | 'facture' | 'illisible';
+  etat: 'lecture' | 'ok' | 'supprime' | 'annule' | 'recu' | 'facture' | 'illisible';
   /** Why it could not be read; may be empty. */
   erreur: string;
 }
@@ -53,8 +53,9 @@ export function createEditedOrder(listed: PurchaseOrder, onRead: (order: Purchas
   };
 }
 
-/** What was received must not come back as an order that is still to be received. */
+/** What was received must not come back as an order that is still to be received, and what was cancelled never comes. */
 function stateOf({ settlementId, status }: PurchaseOrder): EditedOrder['etat'] {
+  if (status === 'cancelled') return 'annule';
   if (status === 'received') return 'recu';
   return settlementId ? 'facture' : 'ok';
 }
@@ -66,6 +67,8 @@ export function editedOrderNotice({ etat, order, erreur }: EditedOrder): string 
   switch (etat) {
     case 'supprime':
       return 'Ce bon est supprimé. Rien ne peut être enregistré.';
+    case 'annule':
+      return 'Ce bon de commande est annulé.';
     case 'recu':
       return alreadyReceivedText(order);
     case 'facture':

@@ -62,7 +62,7 @@ async function startShop() {
   };
 }
 
-test('an order that was received or deleted since its page was read is not sent again', async () => {
+test('an order that was received, cancelled or deleted since its page was read is not sent again', async () => {
   const form = await shop.open('PO1');
   form.entry.setExpectedDate('2027-01-11');
   expect([await form.save(), form.isOpen(), shop.stored('PO1').expectedDate]).toEqual([undefined, false, '2027-01-11']);
@@ -72,6 +72,8 @@ test('an order that was received or deleted since its page was read is not sent 
   expect(await late.save()).toMatch(/^Ce bon a déjà été reçu \(BLF\d+\) : rien de plus n’entre en stock\.$/);
   expect([shop.stored('PO1').status, late.press.loss(false)]).toEqual(['received', null]);
 
+  shop.business.collection('purchase_orders').update('PO5', { status: 'cancelled' });
+  expect(await (await shop.open('PO5')).save()).toBe('Ce bon de commande est annulé.');
   shop.business.collection('purchase_orders').update('PO3', { deletedAt: 'x' });
   expect(await (await shop.open('PO3')).save()).toMatch(/^Le bon BC\S+ est supprimé\. Rien n’a été enregistré\.$/);
 });

@@ -5,6 +5,7 @@ import { LineControls } from '../../kit/entry/LineControls';
 import { formatAriary, formatNombre } from '../../kit/formats';
 import { Name, Num } from '../../kit/Num';
 import type { DocumentLine } from '../../orders/orderRecord';
+import { goodsName } from '../purchaseLines';
 import { compactDiscount, lineUnits } from '../purchaseTotals';
 import type { LineStanding } from './closedLines';
 import { MinimumPurchaseNotice } from './MinimumPurchaseNotice';
@@ -35,7 +36,7 @@ export const PurchaseLineRow = memo(function PurchaseLineRow({
   onEdit,
   onRemove,
 }: PurchaseLineRowProps) {
-  const { product, designation, quantity, unitPrice, totalPrice, supplierPackagingLabel: label } = line;
+  const { quantity, unitPrice, totalPrice, supplierPackagingLabel: label } = line;
   const id = line.id!;
   const units = lineUnits(line);
   const [discount, vatRate, received] = [toNumber(line.discount), toNumber(line.vatRate), receivedQuantityOf(line)];
@@ -43,7 +44,7 @@ export const PurchaseLineRow = memo(function PurchaseLineRow({
     <li className={state ? `entry-line purchase-line purchase-line--${state}` : 'entry-line'}>
       <div className="entry-line__top">
         <p className="entry-line__name clamp-2">
-          <Name>{product?.name || designation || '—'}</Name> {label && <Name className="is-soft">{`[${label}]`}</Name>}
+          <Name>{goodsName(line) || '—'}</Name> {label && <Name className="is-soft">{`[${label}]`}</Name>}
         </p>
         <b>
           <Num>{formatAriary(totalPrice)}</Num>

@@ -1,5 +1,6 @@
 import { DepositRow } from '../../kit/entry/DepositRow';
 import { Name } from '../../kit/Num';
+import { isCrate, packagingName } from '../purchaseLines';
 import type { LineStandings } from './closedLines';
 import { type Lines, productIdOf } from './orderLines';
 import { PurchaseLineRow } from './PurchaseLineRow';
@@ -59,15 +60,8 @@ export function PackagingLinesTab({ deposits }: { deposits: Lines }) {
         </p>
       )}
       <ul>
-        {deposits.map(({ id, packagingType, crateId, designation, bottle, crate, quantity, unitPrice, totalPrice }) => (
-          <DepositRow
-            key={id}
-            isCrate={packagingType === 'crate' || Boolean(crateId)}
-            designation={designation || (crate ?? bottle)?.designation}
-            quantity={quantity}
-            unitPrice={unitPrice}
-            totalPrice={totalPrice}
-          />
+        {deposits.map((line) => (
+          <DepositRow key={line.id} {...line} isCrate={isCrate(line)} designation={packagingName(line)} />
         ))}
       </ul>
     </>

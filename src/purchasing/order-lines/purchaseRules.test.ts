@@ -3,6 +3,7 @@ import type { Warehouse } from '../../kit/warehouses';
 import type { DocumentLine } from '../../orders/orderRecord';
 import type { Bottle, Crate, Product, ProductSupplier, SupplierPackaging } from '../../products/productRecord';
 import { missingSheetsText, unreadableListsText } from '../order-form/purchaseNotices';
+import { isCrate } from '../purchaseLines';
 import { discountText, lineAmounts } from '../purchaseTotals';
 import { type LineStanding, lineStandings, type PurchaseChoice } from './closedLines';
 import {
@@ -138,7 +139,10 @@ test.each<[string, ReturnType<typeof deposits>, Partial<ReturnType<typeof deposi
   expect(found).toEqual({ pieces: '', problems: [], missing: [], ...expected });
 });
 
-test('a deposit from elsewhere is never taken for goods, and goods without an id get one', () => {
+test('a deposit from elsewhere is never taken for goods or for a bottle, and goods without an id get one', () => {
+  expect(
+    [{ crateId: 'K1' }, { bottleId: 'B1' }, { packagingType: 'crate' as const }].map((fields) => isCrate(line(fields))),
+  ).toEqual([true, false, true]);
   const lines = [line({ id: undefined }), line({ type: 'packaging' }), line({ packagingType: 'crate' })];
   expect(lines.map(isDeposit)).toEqual([false, true, true]);
   expect(enteredLines(lines).map(({ id }) => id)).toEqual([expect.stringMatching(/^L\d+/)]);
