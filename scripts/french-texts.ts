@@ -5,7 +5,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
 import { type ESTree, parseSync } from 'vite';
-import { contientLettre, isAmount } from '../src/translation/cascade';
+import { contientLettre, isAmount } from '../src/translation/neverTranslated';
 import { ATTRIBUTS_TRADUITS } from '../src/translation/page';
 
 type Node = ESTree.Node;

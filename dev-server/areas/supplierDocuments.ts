@@ -34,6 +34,11 @@ export function supplierDocuments(office: Office) {
   const cash = cashBook(office);
   const addItems = itemBook(office);
 
+  const controls = {
+    /** Off: a server computer that knows a cancellation by the id of its credit note alone. */
+    checksStatus: true,
+  };
+
   const moveStock = (changes: readonly StockChange[], { number, id }: SupplierDocument, userName: string) => {
     const [usual] = collection<Warehouse>('warehouses').query({ where: { isDefault: true } });
     for (const { itemType, itemId, delta, warehouseId, reason: description } of changes) {
@@ -89,7 +94,8 @@ export function supplierDocuments(office: Office) {
       checkRight(user, 'suppliers:cancel_invoice');
       book.find(settlementId, documentId, 'invoice');
       // Also by a credit note that was moved to another settlement.
-      if (estFactureAnnulee(documentId, others)) refuse(409, 'Cette facture est déjà annulée.');
+      if (controls.checksStatus && estFactureAnnulee(documentId, others))
+        refuse(409, 'Cette facture est déjà annulée.');
       moveStock(stockAdjustments, added, user.fullName);
       return { ok: true, document: added };
     },
@@ -125,4 +131,6 @@ export function supplierDocuments(office: Office) {
       return { ok: true, rebateNote: `Ristourne de ${toNumber(payment.amount)} Ar supprimée.` };
     },
   );
+
+  return controls;
 }

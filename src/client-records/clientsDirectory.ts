@@ -12,7 +12,7 @@ import type { Client } from './clientRecord';
 
 const KEY = 'zuvi.mobile.clientsDirectory';
 
-export interface ClientsDirectory {
+interface ClientsDirectory {
   updatedAt: string;
   clients: readonly ClientDirectoryEntry[];
 }

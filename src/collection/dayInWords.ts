@@ -1,5 +1,5 @@
 import { parseDateParts } from '../kit/formats';
-import { MONTHS, SHORT_MONTHS } from '../translation/cascade';
+import { MONTHS, SHORT_MONTHS } from '../translation/frenchDates';
 
 /** Written by hand: the first use of each of the platform's own formats would hold a tap up on a slow phone. */
 const LOOKS = {

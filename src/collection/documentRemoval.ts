@@ -52,7 +52,7 @@ export function canRemove(
 }
 
 /** `roundings`: those booked with the payment; `takesRoundings`: whether the server computer removes them with it. */
-export function sayPaymentRemoval(
+function sayPaymentRemoval(
   payment: SlipDocument,
   kind: DocumentKind,
   roundings: readonly SlipDocument[],
@@ -88,7 +88,7 @@ export function sayPaymentRemoval(
 }
 
 /** `roundings`: those that went with the payment. */
-export const sayRoundingsRemoved = (payment: SlipDocument, roundings: readonly SlipDocument[]): string =>
+const sayRoundingsRemoved = (payment: SlipDocument, roundings: readonly SlipDocument[]): string =>
   `Paiement de ${formatAriaryCentimes(payment.amount)} supprimé. L’ajustement d’arrondi lié (${formatAriaryCentimes(sumOf(roundings))}) a été retiré avec lui : le bordereau reprend le solde d’avant l’encaissement.`;
 
 const sumOf = (documents: readonly SlipDocument[]): number =>

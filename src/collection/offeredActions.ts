@@ -156,7 +156,7 @@ export function offeredActions({ slip, balance, can, isAdmin, commands }: Offer)
 }
 
 /** Slips of till sales: what only an administrator may do with them. */
-export interface SlipReserve {
+interface SlipReserve {
   /** The slip comes from a sale at the till. */
   deCaisse: boolean;
   /** By the documents' totals; below 0 the customer has a credit. */
@@ -169,7 +169,7 @@ export interface SlipReserve {
   remboursementReserve: boolean;
 }
 
-export function slipReserveRules(documents: unknown, { isAdmin }: { isAdmin?: unknown }): SlipReserve {
+function slipReserveRules(documents: unknown, { isAdmin }: { isAdmin?: unknown }): SlipReserve {
   const list = recordsOf<SlipDocument>(documents).filter(({ deletedAt }) => !deletedAt);
   const deCaisse = list.some(({ type, orderId }) => type === 'invoice' && Boolean(orderId));
   const solde = list.reduce((sum, { type, isRefund, amount }) => {

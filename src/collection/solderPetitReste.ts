@@ -112,7 +112,7 @@ export function remainderRefusal(
   return undefined;
 }
 
-export function msgSolderPetitReste(
+function msgSolderPetitReste(
   number: string,
   total: number,
   { produit, emballage }: { produit: number; emballage: number },

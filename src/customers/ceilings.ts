@@ -41,7 +41,7 @@ export interface EncoursBreakdownEntry {
   pkg: number;
 }
 
-export interface EncoursBreakdownTotals {
+interface EncoursBreakdownTotals {
   slipsMerch: number;
   slipsPkg: number;
   pendingBlsMerch: number;

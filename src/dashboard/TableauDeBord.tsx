@@ -66,7 +66,7 @@ export function TableauDeBord() {
   );
 }
 
-export function ErreurTableauDeBord({ message, onReessayer }: { message: string; onReessayer: () => void }) {
+function ErreurTableauDeBord({ message, onReessayer }: { message: string; onReessayer: () => void }) {
   return (
     <EmptyState
       variant="error"

@@ -82,7 +82,7 @@ interface TuileMoisProps extends Pick<TuileProps, 'label' | 'icon' | 'tone'> {
   withRate?: boolean;
 }
 
-export function TuileMois({ month, withRate, ...tile }: TuileMoisProps) {
+function TuileMois({ month, withRate, ...tile }: TuileMoisProps) {
   if (!month) return <Tuile {...tile} />;
   const rate = withRate && evolution(month);
   const subline = (
@@ -156,7 +156,7 @@ function Transactions({ transactions }: { transactions: Dashboard['recentTransac
   );
 }
 
-export function SectionTresoreries({ treasuries }: { treasuries: DashboardTreasury[] }) {
+function SectionTresoreries({ treasuries }: { treasuries: DashboardTreasury[] }) {
   return (
     <SectionTableau title={sections.treasuries} icon="treasury">
       <ListeCourte

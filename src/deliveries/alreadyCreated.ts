@@ -8,7 +8,7 @@ import { avecDelai, type DocumentLu, lireDocument } from './conversionRequests';
 import type { DeliveryNote } from './deliveryRecord';
 
 /** What the server computer answers about a key. */
-export interface KeyAnswer {
+interface KeyAnswer {
   dejaCree?: unknown;
   deliveryNoteId?: unknown;
   deliveryNoteNumber?: unknown;

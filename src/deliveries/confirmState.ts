@@ -41,7 +41,7 @@ export interface ConversionView {
   confirmer: { actif: boolean; code?: ConfirmCode; raison?: string };
 }
 
-export type ConfirmCode =
+type ConfirmCode =
   | 'envoi'
   | 'horsReseau'
   | 'aucunArticle'

@@ -64,7 +64,7 @@ interface DeliveryStatus {
 const PENDING: DeliveryStatus = { label: 'En attente', tone: 'warning', icon: 'clock' };
 
 /** A map, since a status is a text from outside: "constructor" must find nothing. */
-export const STATUTS_LIVRAISON: ReadonlyMap<string, DeliveryStatus> = new Map<string, DeliveryStatus>([
+const STATUTS_LIVRAISON: ReadonlyMap<string, DeliveryStatus> = new Map<string, DeliveryStatus>([
   ['pending', PENDING],
   ['invoiced', { label: 'Facturé', tone: 'success', icon: 'success' }],
   ['cancelled', { label: 'Annulé', tone: 'brand', icon: 'warning' }],

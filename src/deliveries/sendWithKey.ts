@@ -33,7 +33,7 @@ export type SendResult =
   | { etat: 'refus'; erreur: unknown };
 
 /** The check has refused the send: nothing left. */
-export class NotSent extends Error {}
+class NotSent extends Error {}
 
 /**
  * Turns an order into one delivery note at most, however often it is pressed. Never fails. What may have left before is asked
@@ -91,7 +91,7 @@ export async function envoyerAvecCle(orderId: string, sending: Sending): Promise
 }
 
 /** Whether the send may have made a note: only a clear refusal says that it has not. */
-export function estEchecIncertain(erreur: unknown): boolean {
+function estEchecIncertain(erreur: unknown): boolean {
   const { status = 500, peutEtreEnregistre, dejaEnregistre } = erreur as Partial<ErreurApi>;
   return mayHaveLeft(erreur) && (peutEtreEnregistre || dejaEnregistre || status < 400 || status > 499);
 }

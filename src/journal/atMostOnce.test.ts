@@ -4,6 +4,7 @@ import type { Levers } from '../../dev-server/levers';
 import { startCollector } from '../../tests/support/collector';
 import { receipt } from '../../tests/support/receipts';
 import type { Order } from '../orders/orderRecord';
+import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
 
 const start = (username: string) =>
   startCollector(
@@ -20,6 +21,7 @@ const start = (username: string) =>
       ...(await import('../receipts/reconciliationSession')),
       ...(await import('../slips/roundingTerms')),
       ...(await import('../stock/breakageEntry')),
+      ...(await import('../supplier-settlements/corrections/documentActions')),
     }),
     username,
   );
@@ -149,6 +151,20 @@ const WRITES: Record<string, Write> = {
       };
     },
     times: ({ business }) => business.collection('breakage_lines').count({ sheetId: 'FC12', quantity: 17 }),
+  },
+  'the cancellation of an invoice, by the id of its credit note': {
+    username: 'admin',
+    path: 'supplier-cancel-invoice',
+    async open({ app, business }) {
+      business.areas.supplierDocuments.checksStatus = false;
+      const settlement = business.collection<SupplierSettlement>('supplier_settlements').get('BF03')!;
+      const invoice = business.collection<SupplierDocument>('supplier_documents').get('FA-301')!;
+      return async () => {
+        const news = await app().cancelInvoice(settlement, invoice);
+        if (news && !/déjà enregistrée/.test(news.title)) throw new Error(news.message);
+      };
+    },
+    times: ({ business }) => business.collection('supplier_documents').count({ cancelledInvoiceId: 'FA-301' }),
   },
 };
 

@@ -25,7 +25,7 @@ import { platform, type Stop } from '../link/platform';
 import { safely } from '../link/safely';
 import { currentUser } from '../link/session';
 
-export type RequestState = 'planned' | 'travelling' | 'unanswered' | 'absent' | 'recorded';
+type RequestState = 'planned' | 'travelling' | 'unanswered' | 'absent' | 'recorded';
 
 export interface JournalRequest {
   state: RequestState;

@@ -37,7 +37,7 @@ export function FilterBar<Value extends string>({ label, options, value, onChang
   );
 }
 
-export interface StatusFilterChipProps {
+interface StatusFilterChipProps {
   active: boolean;
   icon?: IconName;
   label: ReactNode;
@@ -47,7 +47,7 @@ export interface StatusFilterChipProps {
   onClick: () => void;
 }
 
-export function StatusFilterChip({
+function StatusFilterChip({
   active,
   icon,
   label,

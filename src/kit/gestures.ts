@@ -8,10 +8,6 @@ export function vibrate(ms = 10): void {
   safely(() => navigator.vibrate?.(ms));
 }
 
-export function useHaptic(): (ms?: number) => void {
-  return vibrate;
-}
-
 /** A write whose end the hand feels: longer when it failed. */
 export async function felt<T>(write: Promise<T>): Promise<T> {
   try {
@@ -41,7 +37,7 @@ interface Point {
 }
 
 /** Draws the ripple where the finger touched, inside the element that holds the handler (class `tap`). */
-export function ripple(event: TapEvent, color?: string): void {
+export function ripple(event: TapEvent): void {
   const element = event.currentTarget as HTMLElement;
   const box = element.getBoundingClientRect();
   const point = event.touches?.[0] ?? event.changedTouches?.[0] ?? event;
@@ -51,13 +47,8 @@ export function ripple(event: TapEvent, color?: string): void {
   wave.style.width = wave.style.height = `${size}px`;
   wave.style.left = `${(point.clientX ?? 0) - box.left - size / 2}px`;
   wave.style.top = `${(point.clientY ?? 0) - box.top - size / 2}px`;
-  if (color) wave.style.background = color;
   element.appendChild(wave);
   platform.after(RIPPLE_MS, () => wave.remove());
-}
-
-export function useRipple(color?: string): (event: TapEvent) => void {
-  return useCallback((event) => ripple(event, color), [color]);
 }
 
 /** What nearly every button answers first: the ripple and a vibration. */

@@ -12,3 +12,9 @@ export const CANCEL_TRANSFER = 'Annuler ';
 /** Into and out of the stock. "Entrée" and "Sortie" alone are money. */
 export const STOCK_IN = 'Entrée ';
 export const STOCK_OUT = 'Sortie ';
+
+/** What a person's family is called. "Nom" alone names a thing, a customer, a supplier. */
+export const FAMILY_NAME = 'Nom ';
+
+/** Money for the way to work. "Transport" alone is what a delivery costs. */
+export const TRANSPORT_ALLOWANCE = 'Transport ';

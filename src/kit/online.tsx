@@ -15,7 +15,7 @@ export function useReloadOnReconnect(enabled: boolean, callback: () => void): vo
   useEffect(() => (enabled ? onLinkReturn(() => reload.current()) : undefined), [enabled, reload]);
 }
 
-export function onLinkReturn(reload: () => void): Stop {
+function onLinkReturn(reload: () => void): Stop {
   let before = etatLiaison();
   return onEtatLiaison((state) => {
     const returned = isBack(before, state);
@@ -46,7 +46,7 @@ export function BandeauHorsLigne({ actif = true }: { actif?: boolean }) {
   return offline && waited ? <BandeauHorsLigneVue /> : null;
 }
 
-export function BandeauHorsLigneVue() {
+function BandeauHorsLigneVue() {
   return (
     <div className="banner" role="status">
       <Icon name="offline" />
@@ -55,5 +55,4 @@ export function BandeauHorsLigneVue() {
   );
 }
 
-export const messageHorsLigne = (): string =>
-  'Hors ligne — les encaissements restent possibles, le reste attendra le réseau.';
+const messageHorsLigne = (): string => 'Hors ligne — les encaissements restent possibles, le reste attendra le réseau.';

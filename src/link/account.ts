@@ -95,7 +95,7 @@ export const watchUserReturn = (): Stop =>
   });
 
 /** Reads the signed-in user again, at most every 5 minutes; true when something that counts has changed. */
-export async function rafraichirUtilisateur(): Promise<boolean> {
+async function rafraichirUtilisateur(): Promise<boolean> {
   if (!currentUser() || !getAuthToken() || age(lastRefresh) < USER_REFRESH_MS) return false;
   lastRefresh = platform.now();
   try {

@@ -187,7 +187,7 @@ const ECHECS_RELAI_GENERIQUES =
   /^(?:Erreur WebSocket|Délai de connexion dépassé|Connexion relay fermée|Connexion relay échouée|Connexion interrompue|Erreur relay|Impossible d'ouvrir la connexion\b)/;
 
 /** Both roads failed: the user reads the reason that helps, the Wi-Fi's unless the relay said something definite. */
-export function preciserEchecRelai(reason: ErreurLiaison, failure: ErreurLiaison): ErreurLiaison {
+function preciserEchecRelai(reason: ErreurLiaison, failure: ErreurLiaison): ErreurLiaison {
   if (!ECHECS_RELAI_GENERIQUES.test(failure.message)) return failure;
   return new ErreurLiaison(reason.message, { envoye: failure.envoye, chemin: null, code: reason.code });
 }
@@ -203,7 +203,7 @@ const wifiError = (message: string, code: string, envoye: boolean) =>
 // By the relay
 
 /** `connecterDabord`: a write that did not even find the relay is known not to be recorded. */
-export async function envoyerParRelai(
+async function envoyerParRelai(
   method: string,
   path: string,
   body: unknown,
@@ -235,10 +235,10 @@ const relayError = (error: unknown, code: string, envoye: boolean) =>
 // By the Wi-Fi
 
 /** As the relay does: compressed answers, and the same memory of unchanged lists. */
-export const envoyerParWifiAvecEtag = withEtag<ReponseTransport>(etagCache, envoyerParWifi);
+const envoyerParWifiAvecEtag = withEtag<ReponseTransport>(etagCache, envoyerParWifi);
 
 /** The request envelope, handed in at the server computer's door for phones. */
-export async function envoyerParWifi(
+async function envoyerParWifi(
   method: string,
   path: string,
   body?: unknown,

@@ -41,11 +41,7 @@ export type Send<R extends ApiAnswer = ApiAnswer> = (
 ) => Promise<R>;
 
 /** Long lists that the server computer tags, so that an unchanged one does not travel again. */
-export const CHEMINS_ETAG: ReadonlySet<string> = new Set([
-  '/api/settlementSlips/list',
-  '/api/clients',
-  '/api/delivery_zones',
-]);
+const CHEMINS_ETAG: ReadonlySet<string> = new Set(['/api/settlementSlips/list', '/api/clients', '/api/delivery_zones']);
 
 /** Reads that the server computer takes long to work out. */
 export const CHEMINS_LONGS: ReadonlySet<string> = new Set(['/api/settlementSlips/list']);

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { masquerDetailsTechniques, messageErreurApi, messageServeur } from './serverTexts';
+import { masquerDetailsTechniques, messageErreurApi } from './serverTexts';
 
 const NETWORK = 'Service ZUVI injoignable : vérifiez la connexion, puis réessayez.';
 const DELAI = 'Délai dépassé : le service ZUVI n’a pas répondu à temps. Réessayez.';
@@ -113,10 +113,4 @@ describe('the sanitiser', () => {
       expect(performance.now() - start, piece).toBeLessThan(1000);
     }
   });
-});
-
-test('a body’s own French message comes first', () => {
-  expect(messageServeur({ messageFr: 'Plafond atteint', message: 'Ceiling reached' })).toBe('Plafond atteint');
-  expect(messageServeur({ messageFr: null, message: 'Ceiling reached' })).toBe('Ceiling reached');
-  expect(messageServeur('Ceiling reached')).toBeUndefined();
 });

@@ -62,13 +62,6 @@ function messageForStatus(status: number): string {
   return `Erreur du serveur (code ${status})`;
 }
 
-/** The French message that a server error body brings along. */
-export function messageServeur(body: unknown): string | undefined {
-  if (typeof body !== 'object' || body === null) return undefined;
-  const { messageFr, message } = body as { messageFr?: unknown; message?: unknown };
-  return [messageFr, message].find((text) => typeof text === 'string');
-}
-
 const MOTS_MASQUAGE = {
   phraseReseau: 'Service ZUVI injoignable : vérifiez la connexion, puis réessayez.',
   phraseDelai: 'Délai dépassé : le service ZUVI n’a pas répondu à temps. Réessayez.',

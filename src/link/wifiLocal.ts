@@ -64,7 +64,7 @@ export function ecrireChemin(setting: RouteSetting): void {
 }
 
 /** A copy with exactly the known fields, or null when any of them breaks its rule. */
-export function validerWifiLocal(value: unknown): WifiLocalConfig | null {
+function validerWifiLocal(value: unknown): WifiLocalConfig | null {
   if (typeof value !== 'object' || value === null) return null;
   const { v, adresses, adresse, port, empreinte, source, majLe } = value as Record<string, unknown>;
   const valid =
@@ -92,8 +92,7 @@ export function estIpv4Privee(text: unknown): text is string {
 export const isPort = (value: unknown): value is number =>
   Number.isInteger(value) && (value as number) >= 1 && (value as number) <= 65535;
 
-export const isFingerprint = (value: unknown): value is string =>
-  typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
+const isFingerprint = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
 
 /** A certificate's fingerprint as servers and people write it, in the one form that is stored and compared. */
 export function normaliserEmpreinte(value: unknown): string | null {

@@ -4,7 +4,6 @@ import {
   chargerColisDeVente,
   colisPerime,
   colisSelectionnables,
-  lireChiffres,
   msgArticlesAjoutes,
   trouverColis,
 } from './colisDeVente';
@@ -44,8 +43,7 @@ test('packages are read again after five minutes', () => {
   expect([undefined, 1_000, 999].map((readAt) => colisPerime(readAt, 301_000))).toEqual([true, false, true]);
 });
 
-test('digits out of whatever was typed, and the count of added articles', () => {
-  expect(['1 2a3', '007', 'abc', undefined, '9'.repeat(400)].map(lireChiffres)).toEqual([123, 7, '', '', '']);
+test('the count of added articles', () => {
   expect([0, 1, 3].map(msgArticlesAjoutes)).toEqual([
     ...['✓ 0 article ajouté', '✓ 1 article ajouté', '✓ 3 articles ajoutés'],
   ]);

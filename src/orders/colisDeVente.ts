@@ -50,7 +50,7 @@ export function colisSelectionnables(
 export const trouverColis = (packagings: Packagings, id: string | null | undefined): ProductPackaging | null =>
   (id && packagings?.find((packaging) => String(packaging.id) === String(id) && !packaging.deletedAt)) || null;
 
-export const estColisParDefaut = ({ isDefaultSale }: Pick<ProductPackaging, 'isDefaultSale'>): boolean =>
+const estColisParDefaut = ({ isDefaultSale }: Pick<ProductPackaging, 'isDefaultSale'>): boolean =>
   isTrue(isDefaultSale);
 
 /** A package as it is offered. */
@@ -66,16 +66,6 @@ export const unitesEffectives = (
   quantity: number,
   packaging: Pick<ProductPackaging, 'unitsPerPackage'> | null | undefined,
 ): number => (packaging ? quantity * packaging.unitsPerPackage : quantity);
-
-/** The whole number in the digits of a text, whatever stands between them; the empty text when there is none. */
-export function lireChiffres(text: unknown): number | '' {
-  const digits = String(text ?? '').replace(/[^0-9]/g, '');
-  const number = Number(digits);
-  return digits && Number.isFinite(number) ? number : '';
-}
-
-/** The smallest side of what is touched, in px; styles have it as `--size-tap-min`. */
-export const TAILLE_TACTILE_MIN = 44;
 
 // ---------- Texts ----------
 

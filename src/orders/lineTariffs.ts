@@ -192,7 +192,7 @@ export const chosenTariff = ({ estClient, categoryId, name }: ChoixTarif): Chose
   estClient ? { categoryId: null, name: null } : { categoryId, name };
 
 /** Whether the choice would leave the line's price as it is. */
-export const memeTarif = (choice: Pick<ChoixTarif, 'unitPrice' | 'discount'>, line: DocumentLine): boolean =>
+const memeTarif = (choice: Pick<ChoixTarif, 'unitPrice' | 'discount'>, line: DocumentLine): boolean =>
   sameAmount(choice.unitPrice, toNumber(line.unitPrice)) && Math.abs(choice.discount - toNumber(line.discount)) < 1e-9;
 
 /** The key of a tariff's choice. The customer's is "client". */

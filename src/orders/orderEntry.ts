@@ -34,8 +34,7 @@ export interface Entered {
 }
 
 /** What the chosen customer owes. */
-export type EncoursState =
-  { etat: 'lecture' } | { etat: 'ok'; data: ClientEncours } | { etat: 'erreur'; erreur: string };
+type EncoursState = { etat: 'lecture' } | { etat: 'ok'; data: ClientEncours } | { etat: 'erreur'; erreur: string };
 
 export interface OrderEntry extends ScreenState<Entered> {
   readonly catalogue: OrderCatalogue;

@@ -50,7 +50,7 @@ interface ViewProps {
   onOuvrir: () => void;
 }
 
-export function BandeauCodePresenceVue({ nombre, series, entree, onOuvrir }: ViewProps) {
+function BandeauCodePresenceVue({ nombre, series, entree, onOuvrir }: ViewProps) {
   return (
     <>
       {(nombre > 0 || series.length > 0) && (

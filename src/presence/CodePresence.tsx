@@ -109,7 +109,7 @@ interface ViewProps extends RevealState {
   onFermerSerie: (id: string) => Promise<void>;
 }
 
-export function CodePresenceVue({ message, tone, telephone, ...props }: ViewProps) {
+function CodePresenceVue({ message, tone, telephone, ...props }: ViewProps) {
   return (
     <main className="page">
       <PageHeader title="Code de présence" showBack />

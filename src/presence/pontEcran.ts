@@ -15,7 +15,7 @@ interface ScreenBridge {
   fermer(): void;
 }
 
-export function pontEcran(): ScreenBridge | null {
+function pontEcran(): ScreenBridge | null {
   try {
     const bridge = platform.bridge('ZuviEcran') as ScreenBridge | undefined;
     return bridge && typeof bridge.version === 'function' && Number(bridge.version()) >= 1 ? bridge : null;

@@ -4,7 +4,7 @@ import { isAdmin } from '../shell/rights';
 import { classerEchecPresence, type PresenceReason } from './reasons';
 
 /** Presence codes confirm writes: they never travel through the Internet relay. */
-export function apiRequestWifi<T = unknown>(path: string, options: ApiRequestOptions = {}): Promise<T> {
+function apiRequestWifi<T = unknown>(path: string, options: ApiRequestOptions = {}): Promise<T> {
   return apiRequest<T>(path, { ...options, wifiSeulement: true });
 }
 

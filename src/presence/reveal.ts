@@ -12,7 +12,7 @@ import { voirCodePresence } from './requests';
 import { getPresenceWatcher } from './watcher';
 
 /** How long a code stays visible after the owner unlocked the phone. */
-export const VALIDITE_DEVERROUILLAGE_MS = 60_000;
+const VALIDITE_DEVERROUILLAGE_MS = 60_000;
 /** The phone's own lock screen sends the page to the background too: its return comes with the unlocking. */
 const LOCK_RETURN_MS = 3_000;
 

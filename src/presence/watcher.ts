@@ -22,7 +22,7 @@ export interface EtatPresence {
 const ETAT_PRESENCE_VIDE: EtatPresence = { codes: [], series: [], version: -1, raison: null, lu: false };
 
 /** What a watcher reads from. */
-export interface SourcePresence {
+interface SourcePresence {
   peutLire(): boolean;
   /** Null when nothing but the hidden page is in the way. */
   raisonSiImpossible(): PresenceReason | null;

@@ -2,9 +2,9 @@
  * The rules of buying: what may be bought for which warehouse, in which package, and how much of it at least. They ask
  * nobody and keep nothing; their sentences stand in purchaseTexts.
  */
-import { isFalse } from '../kit/reads/isFalse';
+
 import type { ServerHealth } from '../kit/reads/reads';
-import { isTrue, isYes } from '../kit/reads/recordValues';
+import { isFalse, isTrue, isYes } from '../kit/reads/recordValues';
 import type { Warehouse } from '../kit/warehouses';
 import { platform } from '../link/platform';
 import { type ProductWarehouse, randomBelow, type SupplierPackaging } from './productRecord';
@@ -27,7 +27,7 @@ type ListedWarehouse = Pick<Warehouse, 'id' | 'isActive' | 'isEmptyPackagingOnly
 /** What may be bought: everything with `open: null`. Null while that cannot be told. */
 export type PlanAchat = { open: ReadonlySet<string> | null } | null;
 
-export function produitsOuvertsAchat(rows: readonly PurchaseSwitch[], warehouseId: Id): Set<string> {
+function produitsOuvertsAchat(rows: readonly PurchaseSwitch[], warehouseId: Id): Set<string> {
   const wanted = textOf(warehouseId);
   const first = new Map<string, boolean>();
   for (const row of rows) {

@@ -13,7 +13,7 @@ import { nouvelIdPrefixe, type ProductPackaging } from './productRecord';
 import { controlerConditionnement } from './productReferences';
 import { COLIS_CITE, estPlusVendu, lireUsagesColis, type UsagesColis } from './salePackageStates';
 
-export type StateAction = 'stop-selling' | 'resume-selling' | 'archive';
+type StateAction = 'stop-selling' | 'resume-selling' | 'archive';
 
 /** Waiting for the user, for the check, or for the write. */
 export type Phase = 'attente' | 'verification' | 'ecriture';
@@ -171,7 +171,7 @@ type UsageCheck =
   | { cas: 'verification'; raison: string };
 
 /** Asks whether documents use a package. Only a clear answer lets it be removed. */
-export async function verifierUsagesColis(id: string): Promise<UsageCheck> {
+async function verifierUsagesColis(id: string): Promise<UsageCheck> {
   try {
     const body = { entity: 'packaging', id };
     const reading = lireUsagesColis(await apiRequest('/_operations/check-references', { method: 'POST', body }));
@@ -191,7 +191,7 @@ interface StateChange {
   newDefaultId?: string | null;
 }
 
-export async function changerEtatColis(change: StateChange): Promise<PackagingState> {
+async function changerEtatColis(change: StateChange): Promise<PackagingState> {
   const answer = await apiRequest<(Partial<PackagingState> & { success?: unknown }) | null>(
     '/_operations/product-packaging-state',
     { method: 'POST', body: { ...change, requestId: nouvelIdPrefixe('PS', 5) } },

@@ -6,7 +6,7 @@ import type { Supplier } from './supplierRecord';
 import type { useSupplierCommands } from './useSupplierCommands';
 
 /** With which the supplier's page opens, in its address. */
-export type SupplierAction = 'new-order' | 'auto-replenish';
+type SupplierAction = 'new-order' | 'auto-replenish';
 
 interface SupplierActionsSheetProps {
   supplier: Supplier;

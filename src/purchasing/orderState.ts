@@ -25,7 +25,7 @@ export function orderDocumentState({
 }
 
 /** `lines`: a list, or its JSON text. */
-export const hasReceivedQuantity = (lines: unknown): boolean =>
+const hasReceivedQuantity = (lines: unknown): boolean =>
   recordsOf<{ receivedQuantity?: unknown }>(parseList(lines)).some(({ receivedQuantity }) => {
     const received = Number(receivedQuantity);
     return Number.isFinite(received) && received > 0;

@@ -21,7 +21,7 @@ export function lineAmounts(unitPrice: number, quantity: number, discount: numbe
   return { net, discountAmt, vat, total: net + vat };
 }
 
-export const amountsOf = ({ unitPrice, quantity, discount, vatRate }: DocumentLine): LineAmounts =>
+const amountsOf = ({ unitPrice, quantity, discount, vatRate }: DocumentLine): LineAmounts =>
   lineAmounts(toNumber(unitPrice), toNumber(quantity), toNumber(discount), toNumber(vatRate));
 
 /** At the price, discount and tax that the line has. */
@@ -72,7 +72,7 @@ export const unitsOf = (lines: Lines): number => lines.reduce((sum, line) => sum
 // ---------- In words ----------
 
 /** "8 colis · 175 unités", without packages "5 unités". */
-export function quantitiesText(packages: number, units: number): string {
+function quantitiesText(packages: number, units: number): string {
   const [shownPackages, shownUnits] = [formatNombre(packages, 2), formatNombre(units, 2)];
   if (packages > 0) {
     return units > 1 ? `${shownPackages} colis · ${shownUnits} unités` : `${shownPackages} colis · ${shownUnits} unité`;

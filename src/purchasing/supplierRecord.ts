@@ -100,7 +100,7 @@ export const withLines = <T extends { lines?: readonly DocumentLine[] }>(row: ob
   ({ ...row, lines: withAllTexts(recordsOf<DocumentLine>(parseList((row as { lines?: unknown }).lines))) }) as T;
 
 /** No tone is neutral. A status that is not in the table is shown as "pending". */
-export const SETTLEMENT_STATUS_CHIPS: Readonly<Record<SettlementStatus, { label: string; tone?: Tone }>> = {
+const SETTLEMENT_STATUS_CHIPS: Readonly<Record<SettlementStatus, { label: string; tone?: Tone }>> = {
   pending: { label: 'En attente', tone: 'warning' },
   paid: { label: 'Payé', tone: 'success' },
   cancelled: { label: 'Annulé' },

@@ -154,7 +154,7 @@ export function splitRemainder(remainder: number, due: Parts<number>): Split {
 }
 
 /** Whether the company's own rounding to the hundred allows for the gap: older server computers take no other. */
-export function ecartDansReglage(gap: number, { downBelow, upFrom }: RoundingSetting): boolean {
+function ecartDansReglage(gap: number, { downBelow, upFrom }: RoundingSetting): boolean {
   const cents = roundToCent(gap);
   if (!ecartArrondissable(cents, 100) || Math.abs(cents) <= 0.5) return false;
   return cents > 0 ? cents < Math.min(downBelow, 100) : -cents <= 100 - Math.min(upFrom, 100) + 0.5;

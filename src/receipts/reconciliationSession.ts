@@ -70,8 +70,6 @@ export const MSG_OFFLINE_RESUME = 'Connexion requise pour reprendre';
 export const MSG_OFFLINE_ABANDON =
   'Connexion nécessaire pour vérifier au serveur si ce paiement est déjà enregistré : l’abandon est refusé tant que le serveur ne répond pas. Réessayez avec une connexion stable.';
 
-export type ReconciliationSession = ReturnType<typeof openReconciliation>;
-
 /**
  * One opening of the sheet that settles a receipt. The presses fail with the sentence to show; `onDone`: the receipts may
  * have changed.

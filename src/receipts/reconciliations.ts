@@ -183,7 +183,7 @@ export function ajouterRapprochementRetrouve(receiptId: string, found: FoundAtte
 }
 
 /** `remaining`: what is left of the receipt after a credit. A rounding that is under way had counted on it. */
-export function depasseArrondiReste({ arrondiReste }: OfflinePayment, remaining: number): number {
+function depasseArrondiReste({ arrondiReste }: OfflinePayment, remaining: number): number {
   const rounding = arrondiReste?.status === 'sending' ? roundToCent(arrondiReste.montant) : 0;
   return Math.max(0, roundToCent(rounding - remaining));
 }

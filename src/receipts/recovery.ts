@@ -25,7 +25,7 @@ import {
 const CHECK_MAX_MS = 20_000;
 
 /** What a check found; null when that takes too long. The checks themselves answer null when they fail. */
-export function attendreAuPlus<T>(check: Promise<T | null>, ms = CHECK_MAX_MS): Promise<T | null> {
+function attendreAuPlus<T>(check: Promise<T | null>, ms = CHECK_MAX_MS): Promise<T | null> {
   return new Promise((answer) => {
     const cancel = platform.after(ms, () => answer(null));
     void check.then(answer).finally(cancel);
@@ -34,7 +34,7 @@ export function attendreAuPlus<T>(check: Promise<T | null>, ms = CHECK_MAX_MS): 
 
 // ---------- One attempt ----------
 
-export const UNDETERMINED: ConstatRapprochement = {
+const UNDETERMINED: ConstatRapprochement = {
   verdict: 'inconnue',
   nuEnregistre: false,
   embEnregistre: false,
@@ -62,7 +62,7 @@ export interface ResultatRetrouvees extends FoundMoney {
 }
 
 /** What was given up or left over, and may have arrived after all. */
-export const tentativesAReprendre = (receipt: OfflinePayment | null) =>
+const tentativesAReprendre = (receipt: OfflinePayment | null) =>
   (receipt?.reconciliations ?? []).flatMap((attempt) => {
     const { status, nuAmount, embAmount, resteNu, resteEmb } = attempt;
     if (status === 'sending') return [];
@@ -88,7 +88,7 @@ export async function retrouverTentativesAbandonnees(receiptId: string): Promise
   return search.result();
 }
 
-export async function retrouverTentativesPerdues(receiptId: string): Promise<ResultatRetrouvees> {
+async function retrouverTentativesPerdues(receiptId: string): Promise<ResultatRetrouvees> {
   const search = startSearch(receiptId);
   if (!getOfflinePayment(receiptId)) return search.result();
   const payments = await attendreAuPlus(paiementsDeSession(receiptId));

@@ -85,7 +85,7 @@ export async function completeAttempt(
   return envoyerTentative(receipt.id, attempt, { treasuryId, progress, parts });
 }
 
-export const montantDesParts = ({ nuAmount, embAmount }: ReconciliationAttempt, parts: readonly AttemptPart[]) =>
+const montantDesParts = ({ nuAmount, embAmount }: ReconciliationAttempt, parts: readonly AttemptPart[]) =>
   roundToCent((parts.includes('product') ? nuAmount : 0) + (parts.includes('packaging') ? embAmount : 0));
 
 /** The money of these parts may go on the slip only as long as that is what it was when the attempt began. */

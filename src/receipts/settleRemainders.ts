@@ -237,7 +237,7 @@ const mouvementArrondiReste = (id: string): Promise<{ treasuryId?: string } | fa
   );
 
 /** Whether a remainder that the server computer does not hold can no longer arrive there. */
-export function peutEtreDeclareAbsent(receiptId: string, id: string, now = platform.now()): boolean {
+function peutEtreDeclareAbsent(receiptId: string, id: string, now = platform.now()): boolean {
   const rounding = getOfflinePayment(receiptId)?.arrondiReste;
   if (rounding?.id !== id || rounding.status !== 'sending' || minutesToArrive([id]) > 0) return false;
   if (!rounding.envoiLe) return true;

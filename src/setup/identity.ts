@@ -8,7 +8,7 @@ export interface Role {
   tone?: Tone;
 }
 
-export const ROLES: ReadonlyMap<string, Role> = new Map([
+const ROLES: ReadonlyMap<string, Role> = new Map([
   ['admin', { label: 'Administrateur', description: 'Accès total au système', tone: 'brand' }],
   ['manager', { label: 'Manager', description: 'Supervision opérationnelle', tone: 'info' }],
   ['cashier', { label: 'Caissier', description: 'Ventes & paiements clients', tone: 'success' }],

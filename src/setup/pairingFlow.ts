@@ -47,7 +47,7 @@ export const shownStep = ({ route, wifiStep, internetStep }: PairingState): Step
 export const isFirst = (step: Step): boolean => step === 'roomCode' || step === 'adresse';
 
 /** The server computer withdrew this phone's pairing. */
-export const appairageRetire = (): boolean => getLogoutReason() === 'pairingRevoked';
+const appairageRetire = (): boolean => getLogoutReason() === 'pairingRevoked';
 
 /** With these the kept address leads nowhere: the user may type another one. */
 const CODES_RETOUR_ADRESSE: (BridgeCode | undefined)[] = [

@@ -2,12 +2,12 @@ import type { Tone } from '../kit/colors';
 import type { IconName } from '../kit/icons';
 
 /** A right as the profile names it. */
-export interface ProfileRight {
+interface ProfileRight {
   key: string;
   label: string;
 }
 
-export interface GroupeDroitsProfil {
+interface GroupeDroitsProfil {
   id: string;
   title: string;
   icon: IconName;

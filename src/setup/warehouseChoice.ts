@@ -9,7 +9,7 @@ import { platform } from '../link/platform';
 import { setWarehouseId } from '../link/session';
 
 /** The warehouses among which a user chooses, by name. `allowed` null places no restriction. */
-export function selectableWarehouses(warehouses: Warehouse[], allowed: string[] | null): Warehouse[] {
+function selectableWarehouses(warehouses: Warehouse[], allowed: string[] | null): Warehouse[] {
   const selectable = warehouses
     .filter(({ id }) => !allowed || allowed.includes(String(id)))
     .filter(({ isActive, deletedAt }) => !deletedAt && (isActive == null || isTrue(isActive)));

@@ -147,7 +147,7 @@ export const needsPin = ({ empreinte }: WifiServer): boolean => empreinte !== li
  * Whether the server computer that the phone works with says that this certificate is its own; null when it cannot be
  * asked.
  */
-export async function memeServeur(fingerprint: string): Promise<boolean | null> {
+async function memeServeur(fingerprint: string): Promise<boolean | null> {
   let info: unknown;
   const reading = apiRequest('/_network/info').then((received) => {
     info = received;
@@ -157,7 +157,7 @@ export async function memeServeur(fingerprint: string): Promise<boolean | null> 
 }
 
 /** The known server computer also answers at this address, the first to be tried from now on. False for any other. */
-export function memoriserAdresse({ host, port, empreinte }: WifiServer): boolean {
+function memoriserAdresse({ host, port, empreinte }: WifiServer): boolean {
   const config = lireWifiLocal();
   if (config?.empreinte !== empreinte) return false;
   const adresses = [host, ...config.adresses.filter((address) => address !== host)].slice(0, MAX_ADRESSES_WIFI);

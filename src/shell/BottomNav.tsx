@@ -100,7 +100,7 @@ interface NavButtonProps {
   ariaHasPopup?: 'dialog';
 }
 
-export function NavButton({ icone, label, actif, onClick, ariaLabel = label, ariaHasPopup }: NavButtonProps) {
+function NavButton({ icone, label, actif, onClick, ariaLabel = label, ariaHasPopup }: NavButtonProps) {
   return (
     <button
       type="button"

@@ -50,7 +50,7 @@ export const NAV_ITEMS: readonly NavItem[] = Object.entries(ITEMS).map(([id, ite
 /** Where a user starts when he may. */
 const PAGE_ACCUEIL = '/bordereaux';
 
-export const cheminSous = (path: string, prefix: string): boolean => path === prefix || path.startsWith(`${prefix}/`);
+const cheminSous = (path: string, prefix: string): boolean => path === prefix || path.startsWith(`${prefix}/`);
 
 export const navItemDeChemin = (path: string): NavItem | null =>
   NAV_ITEMS.find((item) => item.prefixes.some((prefix) => cheminSous(path, prefix))) ?? null;

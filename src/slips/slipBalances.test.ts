@@ -1,13 +1,11 @@
 import fc from 'fast-check';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { anyDocuments, creditNote, invoice, payment } from '../../tests/support/slipDocuments';
-import { roundToCent } from '../kit/cents';
 import {
   avoirsEmballageNets,
   computeSlipBalances,
   computeSlipBalancesLegacy,
   computeSlipBalancesRounded,
-  legacyNuEmbBalances,
   lireDateIso,
   soldesBordereau,
   usesCorrectedSplitRule,
@@ -79,7 +77,6 @@ test.each<[string, SlipDocument[], corrected: [nu: number, emb: number], old?: [
   const at = (since: number | null) => Object.values(soldesBordereau({ documents, date: '2026-12-01' }, since));
   expect(at(SINCE)).toEqual(corrected);
   expect(at(null)).toEqual(old);
-  expect(Object.values(legacyNuEmbBalances(documents)).map(roundToCent)).toEqual(old);
 });
 
 test('whatever a slip holds, its parts add up to its total, the same one under both rules', () => {

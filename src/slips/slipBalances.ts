@@ -58,12 +58,6 @@ export const computeSlipBalancesRounded = ({ documents }: Pick<SettlementSlip, '
 export const computeSlipBalancesLegacy = (documents: unknown): RoundedBreakdown =>
   toCents(split(documents, OLD_RULE), roundToCent);
 
-/** By the old rule, not rounded. */
-export function legacyNuEmbBalances(documents: unknown): { nuBalance: number; embBalance: number } {
-  const { productBalance, packagingBalance } = split(documents, OLD_RULE);
-  return { nuBalance: productBalance, embBalance: packagingBalance };
-}
-
 type DatedSlip = Pick<SettlementSlip, 'splitRule' | 'createdAt' | 'date'>;
 
 /** `since`: the instant from which slips follow the corrected rule; without one they all follow the old rule. */

@@ -44,12 +44,12 @@ export function slipPaymentsSummary(
 }
 
 /** `look` completes the name of the tag's class: `tag--goods`. */
-export interface LedgerTag {
+interface LedgerTag {
   label: string;
   look: 'goods' | 'packaging' | 'reversal' | 'import' | 'method';
 }
 
-export const LEDGER_TAGS = {
+const LEDGER_TAGS = {
   nu: { label: 'NU', look: 'goods' },
   emb: { label: 'Emb', look: 'packaging' },
   refund: { label: 'Remb.', look: 'reversal' },

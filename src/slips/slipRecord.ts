@@ -165,7 +165,7 @@ export interface StatusChip {
   tone?: Tone;
 }
 
-export const SLIP_STATUS_CHIPS: Readonly<Record<string, StatusChip>> = {
+const SLIP_STATUS_CHIPS: Readonly<Record<string, StatusChip>> = {
   validated: { label: 'En cours', tone: 'brand' },
   archived: { label: 'Archivé', tone: 'success' },
   cancelled: { label: 'Annulé' },

@@ -281,7 +281,7 @@ export const messageErreurChargement = (error: unknown): string =>
 
 // --- Settled slips ---
 
-export const bordereauxAArchiver = (slips: readonly ServerSlip[]): ServerSlip[] =>
+const bordereauxAArchiver = (slips: readonly ServerSlip[]): ServerSlip[] =>
   slips.filter(
     ({ status, totalAmount }) =>
       status === 'validated' && typeof totalAmount === 'number' && Math.abs(totalAmount) < SEUIL_PETIT_SOLDE,

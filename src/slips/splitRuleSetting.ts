@@ -25,7 +25,7 @@ export async function loadSplitRuleSince(): Promise<SplitRuleSince> {
   return answer ? { ok: true, ...answer } : shareRead(String(signInNumber()), fetchSplitRuleSince);
 }
 
-export async function fetchSplitRuleSince(): Promise<SplitRuleSince> {
+async function fetchSplitRuleSince(): Promise<SplitRuleSince> {
   try {
     const answer = avecRelance(readSetting, {
       relanceApresMs: 3_000,

@@ -5,6 +5,7 @@ import { Field } from '../kit/fields/Field';
 import { FormSection } from '../kit/fields/FormSection';
 import { NumberField } from '../kit/fields/NumberField';
 import { PickedField } from '../kit/fields/PickedField';
+import { FAMILY_NAME } from '../kit/homonyms';
 import { RecordEditor } from '../kit/locks/RecordEditor';
 import { Name } from '../kit/Num';
 import { editTitle, FormSheet } from '../kit/sheets/FormSheet';
@@ -75,7 +76,7 @@ function Entries({ employee, isNew, reading, onSaved, onClose }: EntriesProps) {
       <FormSection title="Identité">
         <div className="field-pair">
           <Field label="Prénom" required autoFocus {...field('firstName')} />
-          <Field label="Nom" required {...field('lastName')} />
+          <Field label={FAMILY_NAME} required {...field('lastName')} />
         </div>
         <Field label="CIN" kind="code" placeholder="N° carte d'identité" {...field('nationalId')} />
       </FormSection>

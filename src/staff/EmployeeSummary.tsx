@@ -4,8 +4,8 @@ import { formatAriary, formatDateCourte } from '../kit/formats';
 import { KpiTile } from '../kit/KpiTile';
 import { Name, Num } from '../kit/Num';
 import { EMPLOYEE_STATUSES, type Employee, employeeName, employeeStatus } from './employeeRecord';
-import type { MonthEstimate } from './monthFigures';
 import { Position } from './Position';
+import type { MonthEstimate } from './payroll/monthFigures';
 
 interface EstimateProps {
   month: string;

@@ -1,5 +1,5 @@
 import { texteErreurLecture } from '../kit/reads/erreurLecture';
-import { isFalse } from '../kit/reads/isFalse';
+import { isFalse } from '../kit/reads/recordValues';
 import { createScreenState } from '../kit/screenState';
 import {
   effacerMarqueEcriture,
@@ -37,8 +37,6 @@ export interface BreakageEntryOptions {
   onSend: (state: SendState) => void;
   onDone: () => void;
 }
-
-export type BreakageEntry = ReturnType<typeof createBreakageEntry>;
 
 /** A new line that no read of its fiche can have shown yet. Entered anew with the same values, it keeps its id. */
 interface UnseenLine {

@@ -36,7 +36,7 @@ export interface LigneInventaire {
 }
 
 /** The last count of a line. */
-export interface Comptage {
+interface Comptage {
   parNom?: string | null;
   /** When. */
   a?: string | null;

@@ -37,7 +37,7 @@ export interface CountEntryState {
 }
 
 /** Why an entry was not recorded, and what the user can do about it. */
-export interface Notice {
+interface Notice {
   kind: 'jeton' | 'deja' | 'autre';
   text: string;
 }

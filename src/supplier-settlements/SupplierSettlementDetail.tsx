@@ -22,8 +22,6 @@ import { type DocumentsReading, useSettlementDocuments, useSettlementFacts } fro
 import { useSettlementCommands } from './useSettlementCommands';
 import './settlement.css';
 
-export { DocCard } from './DocumentRows';
-
 /** What the business owes a supplier on one settlement, how that came about, and everything that can be done about it. */
 export function SupplierSettlementDetail() {
   const { id = '', settlementId = '' } = useParams();

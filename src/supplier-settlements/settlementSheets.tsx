@@ -5,25 +5,25 @@ import { Name } from '../kit/Num';
 import { platform } from '../link/platform';
 import { SupplierDocumentDetailsSheet } from '../purchasing/SupplierDocumentDetailsSheet';
 import type { Supplier, SupplierDocument } from '../purchasing/supplierRecord';
-import { AccountStatementSheet } from './AccountStatementSheet';
 import { changedByOthers } from './changedByOthers';
-import { DeletePaymentSheet } from './DeletePaymentSheet';
-import { verdictDeplacementFacture } from './invoiceRules';
-import { MoveCreditNoteSheet } from './MoveCreditNoteSheet';
-import { MoveInvoiceSheet } from './MoveInvoiceSheet';
+import { DeletePaymentSheet } from './corrections/DeletePaymentSheet';
+import { verdictDeplacementFacture } from './corrections/invoiceRules';
+import { MoveCreditNoteSheet } from './corrections/MoveCreditNoteSheet';
+import { MoveInvoiceSheet } from './corrections/MoveInvoiceSheet';
+import { SupplierCreditNoteSheet } from './documents/SupplierCreditNoteSheet';
+import { SupplierInvoiceSheet } from './documents/SupplierInvoiceSheet';
 import type { OpenSheet, SheetSubjects } from './openSheet';
-import { PackagingDetailsSheet } from './PackagingDetailsSheet';
+import { SupplierPaymentSheet } from './payments/SupplierPaymentSheet';
+import { AccountStatementSheet } from './prints/AccountStatementSheet';
+import { PackagingDetailsSheet } from './prints/PackagingDetailsSheet';
 import { SettlementActionsSheet } from './SettlementActionsSheet';
-import { SupplierCreditNoteSheet } from './SupplierCreditNoteSheet';
-import { SupplierInvoiceSheet } from './SupplierInvoiceSheet';
-import { SupplierPaymentSheet } from './SupplierPaymentSheet';
 import { type SupplierSettlementTotals, settlementTotals, soldeDocuments } from './settlementBalances';
 import { numberOrIdRef } from './settlementRecord';
 import type { DocumentsReading, SettlementFacts } from './useSettlement';
 import type { SettlementCommands } from './useSettlementCommands';
 
 /** What the page of a settlement hands to the sheet that is open. */
-export interface SheetPage {
+interface SheetPage {
   facts: SettlementFacts;
   /** None when he is archived. */
   supplier: Supplier | undefined;

@@ -8,15 +8,17 @@ import { businessOf } from '../../tests/support/business';
 import { createPhone } from '../../tests/support/phone';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
 import type { PartSums } from '../slips/slipParts';
+import type { CommandPage } from './corrections/documentCommands';
 
 async function buyer() {
   const phone = createPhone();
   const business = businessOf(phone);
   const { levers } = business;
   const application = await startApplication(phone, async () => ({
-    ...(await import('./creditNoteMove')),
-    ...(await import('./documentActions')),
-    ...(await import('./paymentSession')),
+    ...(await import('./corrections/creditNoteMove')),
+    ...(await import('./corrections/documentActions')),
+    ...(await import('./corrections/documentCommands')),
+    ...(await import('./payments/paymentSession')),
     ...(await import('../journal/marker')),
     ...(await import('../link/account')),
     ...(await import('../link/relay')),
@@ -165,23 +167,21 @@ describe('an invoice is cancelled once, and its goods leave the stock once', () 
 
   async function canceller() {
     const { application, documents, settlement, levers, wait, stockOf } = await buyer();
-    const stamps = new Map();
     const start = stockOf('3-P3')!;
     return {
       levers,
       documents,
       cancellations: () => documents.query({ where: { cancelledInvoiceId: 'FA-901' } }),
       left: () => start - stockOf('3-P3')!,
-      /** `known`: from the page on which it was begun. */
-      cancel: (known = stamps) =>
-        wait(application.cancelInvoice(settlement('BF09'), { ...documents.get('FA-901')!, warehouseId: '3' }, known)),
+      cancel: () =>
+        wait(application.cancelInvoice(settlement('BF09'), { ...documents.get('FA-901')!, warehouseId: '3' })),
     };
   }
 
   test('also from a page that does not know it yet', async () => {
     const { cancel, cancellations, left } = await canceller();
     expect(await cancel()).toBeUndefined();
-    expect(await cancel(new Map())).toEqual({ title: 'Annulation déjà enregistrée' });
+    expect(await cancel()).toEqual({ title: 'Annulation déjà enregistrée' });
     expect([cancellations().length, left()]).toEqual([1, 10]);
   });
 
@@ -231,6 +231,23 @@ test('what is deleted gives its stock and money back once', async () => {
     expect(await wait(remove())).toMatchObject({ title: 'Relecture impossible' });
   }
   expect([bank().balance - money, stockOf('3-P3')! - stock]).toEqual([5_000, 10]);
+});
+
+test('a credit note that is being deleted is not deleted again from the page to which its user comes back', async () => {
+  const { application, documents, settlement, levers, wait } = await buyer();
+  const [creditNote] = documents.query({ where: { settlementId: 'BF09', type: 'creditNote' } });
+  const page = {
+    facts: { settlement: settlement('BF09') },
+    confirm: async () => true,
+    run: (_: string, change: () => Promise<unknown>) => change(),
+    rereadChanged: async () => {},
+  } as unknown as CommandPage;
+  levers.delayNext({ path: 'supplier-delete-credit-note', ms: 20_000, before: true });
+  const remove = () => wait(application.askToDelete(page, creditNote!));
+  expect(await Promise.all([remove(), remove()])).toEqual([
+    undefined,
+    expect.stringMatching(/^Impossible de vérifier/),
+  ]);
 });
 
 test('a credit note lies where its user was told, though the answer for another settlement was lost', async () => {

@@ -1,10 +1,9 @@
-import { useCallback, useRef } from 'react';
+import { useCallback } from 'react';
 import { noteRecorded } from '../collection/recordedSinceRead';
 import { useGo } from '../kit/go';
 import { useLatest } from '../kit/useLatest';
 import { useOneAction } from '../kit/useOneAction';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
-import type { CancellationStamps } from './documentActions';
 import {
   askToArchive,
   askToCancel,
@@ -12,8 +11,8 @@ import {
   askToUnarchive,
   type CommandPage,
   removePayment,
-} from './documentCommands';
-import { askToRemove, moveToSettlement, refuseMove } from './invoiceDeparture';
+} from './corrections/documentCommands';
+import { askToRemove, moveToSettlement, refuseMove } from './corrections/invoiceDeparture';
 import type { OpenSheet } from './openSheet';
 import type { RowActionName } from './rowActions';
 import type { SettlementFacts } from './useSettlement';
@@ -37,7 +36,6 @@ export function useSettlementCommands(options: CommandsOptions) {
   };
   const { busyId, run, confirm } = useOneAction(rereadChanged);
   const moving = useOneAction(rereadChanged);
-  const stamps = useRef<CancellationStamps>(new Map());
   const go = useGo();
   const leave = () => {
     void refreshLists();
@@ -57,7 +55,7 @@ export function useSettlementCommands(options: CommandsOptions) {
 
   const onRow: Record<RowActionName, (document: SupplierDocument) => unknown> = {
     creditNote: (invoice) => onOpen({ name: 'creditNote', mode: 'product', invoice }),
-    cancel: (invoice) => askToCancel(page, invoice, stamps.current),
+    cancel: (invoice) => askToCancel(page, invoice),
     remove: (invoice) => askToRemove(page, invoice),
     move(document) {
       if (document.type !== 'invoice') return onOpen({ name: 'moveCreditNote', document });

@@ -1,13 +1,8 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import {
-  estJamaisTraduit,
-  isolateUntranslated,
-  plurielAnglais,
-  traduireAvecCache,
-  traduireDateFr,
-  traduireRecursif,
-} from './cascade';
+import { isolateUntranslated, plurielAnglais, traduireAvecCache, traduireRecursif } from './cascade';
 import { indexerCatalogue, translationCache } from './catalogue';
+import { traduireDateFr } from './frenchDates';
+import { estJamaisTraduit } from './neverTranslated';
 
 const en = (text: string) => traduireAvecCache(text, 'en');
 
@@ -36,6 +31,10 @@ describe('steps', () => {
       'Vider {0}': 'Empty {0}',
       'Poste éteint.': 'The station is off.',
       'Manque pour {0}. Réessayez.': 'Too little for {0}. Try again.',
+      'Max {0}': 'At most {0}',
+      '{0} sera archivé.': 'Will be archived: {0}.',
+      '{0} illisibles : réessayez.': 'Unreadable: {0}. Try again.',
+      NU: 'Net',
     }),
   );
 
@@ -66,6 +65,16 @@ describe('steps', () => {
     ['list of known items', '3 bordereaux, 12 dispo, Solde', '3 slips, 12 avail., Balance'],
     ['no list in a sentence', 'Client 3 dispo, Caisse introuvable', 'Customer 3 avail., Cash register not found'],
     ['name that begins like an entry', 'Client Bonjour Rabe introuvable', 'Customer Bonjour Rabe not found'],
+    ['person at the start of a sentence', 'Max Rakoto sera archivé.', 'Will be archived: Max Rakoto.'],
+    ['the same without its stop', 'Max Rakoto sera archivé', 'Will be archived: Max Rakoto'],
+    ['label before a name', 'Vider Rakoto', 'Empty Rakoto'],
+    ['label before a number', 'Client Max 12 introuvable', 'Customer At most 12 not found'],
+    ['word that looks like a code', 'Client NU introuvable · NU', 'Customer Net not found · Net'],
+    [
+      'list inside a sentence',
+      'Caisse, Solde illisibles : réessayez.',
+      'Unreadable: Cash register, Balance. Try again.',
+    ],
     ['no list with an unknown item', 'Rabe, Caisse', 'Rabe, Caisse'],
     ['known text before an amount', 'Vider tout ', 'Empty all '],
     ['sentence that lost its stop', 'Poste éteint', 'The station is off'],

@@ -15,6 +15,8 @@ import {
   splitSource,
   translationCache,
 } from './catalogue';
+import { traduireDateFr } from './frenchDates';
+import { contientLettre, estJamaisTraduit } from './neverTranslated';
 
 const MAX_DEPTH = 4;
 const CACHE_MAX = 4000;
@@ -35,7 +37,7 @@ export function traduireAvecCache(text: string, language: string): string {
   if (known !== undefined) return known;
   if (index.sorties.has(text) && !index.exacts.has(text)) return text;
 
-  const translation = traduireRecursif(text, language, 0);
+  const translation = traduireRecursif(text, language, 0) ?? labelBeforeName(index, text, language);
   const result = translation === undefined ? text : isolateAmounts(translation, language);
   if (translationCache.size >= CACHE_MAX) {
     const [oldest] = translationCache.keys();
@@ -110,7 +112,8 @@ const JOINTS: [french: RegExp, usual: string, own?: Record<string, string>][] = 
   [/(?<=\.) (?=[\p{Lu}«][^·]*$)/u, ' ', { zh: '' }],
   [/ ; /, '; ', { ar: '؛ ', zh: '；' }],
   [/ \+ /, ' + '],
-  [/, /, ', ', { ar: '، ', zh: '、' }],
+  // A comma before a colon belongs to one sentence: "Produits, casiers illisibles : …".
+  [/, (?!.* : )/, ', ', { ar: '، ', zh: '、' }],
 ];
 
 /** "2 factures, 1 avoir", item by item. Only when each one is known: names and sentences have commas too. */
@@ -132,11 +135,18 @@ function translateJoined(text: string, language: string, depth: number): string 
 function translateParts(parts: string[], language: string, depth: number): string[] | undefined {
   let translated = false;
   const result = parts.map((part) => {
-    const translation = estJamaisTraduit(part.trim()) ? undefined : traduireRecursif(part, language, depth);
+    const translation = translatePart(part, language, depth);
     translated ||= translation !== undefined;
     return translation ?? part;
   });
   return translated ? result : undefined;
+}
+
+/** A value, a line or a segment. "NU" looks like a code, but is a word of the catalogue. */
+function translatePart(text: string, language: string, depth: number): string | undefined {
+  const core = text.trim();
+  const stays = estJamaisTraduit(core) && !indexOf(language)?.exacts.has(core);
+  return stays ? undefined : traduireRecursif(text, language, depth);
 }
 
 function translateSegments(text: string, language: string, depth: number): string | undefined {
@@ -203,7 +213,7 @@ export function traduireMotif(
     for (const pattern of patterns) {
       if (multilineOnly && !pattern.source.includes('\n')) continue;
       const values = compilerMotif(pattern)(text);
-      if (!values || (depth > 0 && isPartOfName(pattern, values))) continue;
+      if (!values || isPartOfName(pattern, values, language)) continue;
       if (swallowsSegments(pattern, values)) {
         endKnown ??= isLastSegmentKnown(index, text);
         if (endKnown) continue;
@@ -225,9 +235,18 @@ export function traduireMotif(
   );
 }
 
-/** "Max Rakoto" in a sentence is a person: there "Max {0}" takes only a value with a digit. */
-const isPartOfName = ({ source }: MotifTraduction, [value = '']: string[]): boolean =>
-  /^\p{L}+\.? \{0\}$/u.test(source) && !/\d/.test(value);
+/** "Max Rakoto" is a person: "Max {0}" takes a date, or what begins with a number or a code. */
+const isPartOfName = ({ source }: MotifTraduction, [value = '']: string[], language: string): boolean =>
+  /^\p{L}+\.? \{0\}$/u.test(source) && !/^\S*\d/.test(value) && !traduireDateFr(value, language);
+
+/** "Supprimer Rakoto": any value, where the text stands alone and nothing else explains it. */
+function labelBeforeName(index: IndexCatalogue, text: string, language: string): string | undefined {
+  for (const pattern of patternsByStart(index, text)) {
+    const values = compilerMotif(pattern)(text);
+    if (values) return fillTarget(pattern, values, language, 0);
+  }
+  return undefined;
+}
 
 function fillTarget(pattern: MotifTraduction, values: string[], language: string, depth: number): string {
   return pattern.cible.replace(PLACEHOLDER, (written: string, number: string, position: number) => {
@@ -237,8 +256,7 @@ function fillTarget(pattern: MotifTraduction, values: string[], language: string
     if (pattern.suffixe[place] && /^(?:s|x|e|es|ent)$/.test(value)) {
       return plurielAnglais(language, value, pattern.cible.slice(0, position));
     }
-    if (estJamaisTraduit(value)) return value;
-    return traduireRecursif(value, language, depth + 1) ?? value;
+    return translatePart(value, language, depth + 1) ?? value;
   });
 }
 
@@ -274,88 +292,6 @@ function isListOfCounts(text: string): boolean {
     segments.length > 1 &&
     !/\s$/.test(text) &&
     segments.every((segment) => /^\d[\d\s]*\s\p{L}[^·—–:;!?\n]{0,60}$/u.test(segment))
-  );
-}
-
-const DAYS = ['dimanche', 'lundi', 'mardi', 'mercredi', 'jeudi', 'vendredi', 'samedi'];
-const SHORT_DAYS = ['dim.', 'lun.', 'mar.', 'mer.', 'jeu.', 'ven.', 'sam.'];
-export const MONTHS = 'janvier février mars avril mai juin juillet août septembre octobre novembre décembre'.split(' ');
-export const SHORT_MONTHS = 'janv. févr. mars avr. mai juin juil. août sept. oct. nov. déc.'.split(' ');
-const DATE_FR = new RegExp(
-  `^(?:(${anyOf(DAYS, SHORT_DAYS)}) )?(?:(\\d{1,2}) )?(${anyOf(MONTHS, SHORT_MONTHS)}) (\\d{4})$`,
-  'i',
-);
-const DATE_LOCALES: Record<string, string> = {
-  en: 'en-GB',
-  de: 'de-DE',
-  zh: 'zh-CN',
-  hi: 'hi-IN',
-  ar: 'ar-u-ca-gregory-nu-latn',
-};
-const formatters = new Map<string, Intl.DateTimeFormat>();
-
-/** "vendredi 3 juillet 2026" or "juillet 2026" in the form of the language; nothing for a date that does not exist. */
-export function traduireDateFr(text: string, language: string): string | undefined {
-  if (text.length > 40) return undefined;
-  const match = DATE_FR.exec(text);
-  if (!match) return undefined;
-  const [, weekday = '', day = '', monthName = '', year = ''] = match.map((part) => part?.toLowerCase());
-  const fullMonth = MONTHS.includes(monthName);
-  if (!day && (weekday || !fullMonth)) return undefined;
-
-  const month = (fullMonth ? MONTHS : SHORT_MONTHS).indexOf(monthName);
-  const date = new Date(0);
-  date.setUTCFullYear(Number(year), month, Number(day || 1));
-  if (date.getUTCMonth() !== month) return undefined;
-  const shortDay = weekday.endsWith('.');
-  if (weekday && (shortDay ? SHORT_DAYS : DAYS)[date.getUTCDay()] !== weekday) return undefined;
-
-  const translated = formatDateIn(date, language, {
-    weekday: weekday ? (shortDay ? 'short' : 'long') : undefined,
-    day: day ? (day.length === 2 ? '2-digit' : 'numeric') : undefined,
-    month: shortDay || !fullMonth ? 'short' : 'long',
-    year: 'numeric',
-  });
-  return translated && /^\p{Lu}/u.test(text) ? translated.charAt(0).toUpperCase() + translated.slice(1) : translated;
-}
-
-function formatDateIn(date: Date, language: string, options: Intl.DateTimeFormatOptions): string | undefined {
-  const key = language + JSON.stringify(options);
-  try {
-    let formatter = formatters.get(key);
-    if (!formatter) {
-      formatter = new Intl.DateTimeFormat(DATE_LOCALES[language], { ...options, timeZone: 'UTC' });
-      formatters.set(key, formatter);
-    }
-    return formatter.format(date);
-  } catch {
-    return undefined;
-  }
-}
-
-function anyOf(...lists: string[][]): string {
-  return lists.flat().join('|').replace(/\./g, '\\.');
-}
-
-/** A value, line or segment that stays as it is: without letters, an amount, a code. */
-export function estJamaisTraduit(text: string): boolean {
-  return !contientLettre(text) || isAmount(text) || isCode(text);
-}
-
-export function contientLettre(text: string): boolean {
-  return /\p{L}/u.test(text);
-}
-
-/** "12 500 Ar", "-4,5 %", "3 kg". */
-export function isAmount(text: string): boolean {
-  return /^(?=\D*\d)[\s\d.,:%+\-−–/()]+(?:Ar|Ariary|g|kg|L|l|cl|CL|ml|mL)?$/.test(text);
-}
-
-function isCode(text: string): boolean {
-  return (
-    /^(?=\D*\d)[\p{L}\d_\-./#:]+$/u.test(text) || // "BRD-2026/014", "v2.1", "12h30"
-    /^[A-Z0-9_\-./#]{2,}$/.test(text) || // "EMB"
-    /^[a-z][A-Za-z0-9]*[_:.-][A-Za-z0-9_:.-]*$/.test(text) // "tresorerie.caisse_voir"
   );
 }
 

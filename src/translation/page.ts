@@ -4,7 +4,8 @@
  * with what it rendered before and would not notice; nodes that come, go or merge would break it.
  */
 import { currentLanguage, LANGUES, onLanguageChange } from '../link/language';
-import { contientLettre, isAmount, isolateUntranslated, traduireAvecCache } from './cascade';
+import { isolateUntranslated, traduireAvecCache } from './cascade';
+import { contientLettre, isAmount } from './neverTranslated';
 
 export const ATTRIBUTS_TRADUITS = ['placeholder', 'title', 'aria-label', 'alt'];
 
@@ -45,7 +46,7 @@ export function reinitialiserTraductionDom(): void {
 }
 
 /** Brings the whole page into the language in force. Runs at each change of language and when a catalogue arrives. */
-export function observerTraduction(): void {
+function observerTraduction(): void {
   if (!root) return;
   const language = currentLanguage();
   if (language === 'fr') {
@@ -68,7 +69,7 @@ export function observerTraduction(): void {
   appliedLanguage = language;
 }
 
-export function surMutationsTraduction(changes: MutationRecord[]): void {
+function surMutationsTraduction(changes: MutationRecord[]): void {
   const language = currentLanguage();
   if (language !== 'fr') {
     const parents = new Set<Element>();
@@ -111,15 +112,11 @@ function translateElement(element: Element, language: string, excluded: boolean)
   }
 }
 
-export function estExclueDeTraduction(element: Element): boolean {
+function estExclueDeTraduction(element: Element): boolean {
   return element.closest(EXCLUDED) !== null;
 }
 
-export function traduireTextesEnfants(
-  element: Element,
-  language: string,
-  excluded = estExclueDeTraduction(element),
-): void {
+function traduireTextesEnfants(element: Element, language: string, excluded = estExclueDeTraduction(element)): void {
   for (const run of textRuns(element)) {
     const sources = run.map(texteOriginal);
     const texts = excluded ? sources : translateRun(sources, language);
@@ -163,17 +160,17 @@ export function translateRun(sources: string[], language: string): string[] {
 }
 
 /** A text that the page changed since it was rewritten is new French. */
-export function texteOriginal(node: Text): string {
+function texteOriginal(node: Text): string {
   return sourceOf(node.data, textTraces.get(node));
 }
 
-export function ecrireTexteTraduit(node: Text, source: string, text: string): void {
+function ecrireTexteTraduit(node: Text, source: string, text: string): void {
   if (node.data !== text) node.data = text;
   if (text === source) textTraces.delete(node);
   else textTraces.set(node, { orig: source, rendu: text });
 }
 
-export function traduireAttribut(
+function traduireAttribut(
   element: Element,
   name: string,
   language: string,

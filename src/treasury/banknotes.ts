@@ -124,7 +124,7 @@ export const receiptBanknotes = ({ denominations }: Counted, currency?: string |
     .map((row) => ({ ...row, label: ticketAmount(row.value, currency) }));
 
 /** The values that the decision on a closing transfer shows, in their order. */
-export const DENOMINATION_KEYS = [
+const DENOMINATION_KEYS = [
   ...['20000', '10000', '5000', '2000', '1000', '500', '200'],
   ...['100', '50', '20', '10', '5', '2', '1'],
 ] as const;

@@ -34,7 +34,7 @@ export interface TransferEntry {
 }
 
 /** Also sent by the payroll, which names the document that it pays. */
-export interface TreasuryMovementRequest extends Omit<CashMovementEntry, 'dateIso'> {
+interface TreasuryMovementRequest extends Omit<CashMovementEntry, 'dateIso'> {
   date?: string;
   documentId?: string;
   documentType?: string;
@@ -110,15 +110,11 @@ export const memeTransfert = (a: MaybeEntry<TransferEntry>, b: MaybeEntry<Transf
 
 type Verifier<E> = (entry: E, marker: MarqueEcriture) => Promise<ResultatVerification>;
 
-export const verifierMouvementCaisse: Verifier<CashMovementEntry> = (
-  { treasuryId, type, amount, description },
-  { extra },
-) => mouvementCaisseEnregistre(treasuryId, type, amount, { description, repere: extra?.repere });
+const verifierMouvementCaisse: Verifier<CashMovementEntry> = ({ treasuryId, type, amount, description }, { extra }) =>
+  mouvementCaisseEnregistre(treasuryId, type, amount, { description, repere: extra?.repere });
 
-export const verifierTransfert: Verifier<TransferEntry> = (
-  { fromTreasuryId, toTreasuryId, amount, description },
-  { extra },
-) => transfertEnregistre(fromTreasuryId, toTreasuryId, amount, { description, repere: extra?.repere });
+const verifierTransfert: Verifier<TransferEntry> = ({ fromTreasuryId, toTreasuryId, amount, description }, { extra }) =>
+  transfertEnregistre(fromTreasuryId, toTreasuryId, amount, { description, repere: extra?.repere });
 
 /** Records the entry at most once, however often it is pressed. `id`: of its write marker. */
 export const recordEntry = <E extends object>(

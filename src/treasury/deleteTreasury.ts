@@ -19,7 +19,7 @@ export function useTreasuryDeletion(onDeleted: () => unknown) {
 }
 
 /** Deletes a cash box that was never used, and tells why another one cannot go. True when it is gone. */
-export async function deleteTreasury(treasury: Treasury, confirm: Confirm): Promise<boolean> {
+async function deleteTreasury(treasury: Treasury, confirm: Confirm): Promise<boolean> {
   const tell = async (title: string, message: string) => {
     await confirm({ title, message, confirmLabel: 'OK', hideCancel: true });
     return false;

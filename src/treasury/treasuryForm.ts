@@ -66,8 +66,7 @@ export async function saveTreasury(
   });
 }
 
-export const newTreasuryId = (): string =>
-  `T${platform.now()}${String(Math.floor(1000 * Math.random())).padStart(3, '0')}`;
+const newTreasuryId = (): string => `T${platform.now()}${String(Math.floor(1000 * Math.random())).padStart(3, '0')}`;
 
 /** Missing flags mean that the row is in use. */
 interface Listed {

@@ -12,11 +12,11 @@ import { receipt } from '../support/receipts';
 import { bundle } from './bundle';
 import { startPageLife } from './pageLife';
 
-type Application = typeof import('./collector');
+type Application = typeof import('./receiptApplication');
 
 let start: Awaited<ReturnType<typeof bundle<Application>>>;
 beforeAll(async () => {
-  start = await bundle<Application>('collector.ts');
+  start = await bundle<Application>('receiptApplication.ts');
 });
 
 const MINUTE = 60_000;

@@ -28,7 +28,7 @@ export interface PaymentForm {
   button: { label: string; enabled: boolean };
 }
 
-export interface AmountField {
+interface AmountField {
   part: SlipPart;
   label: string;
   /** Beside the label of a combined payment. */

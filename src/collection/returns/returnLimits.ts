@@ -8,7 +8,7 @@ import { lignesDocument, type SettlementSlip, type SlipDocument, type SlipLine }
  */
 
 /** Stand on the lines of imported documents, which nobody can bring back. */
-export const IMPORT_PRODUCT_IDS: readonly string[] = ['__import__', '__import_pkg__'];
+const IMPORT_PRODUCT_IDS: readonly string[] = ['__import__', '__import_pkg__'];
 
 export interface Product {
   id: string;
@@ -37,7 +37,7 @@ export interface ReturnLookups {
 }
 
 /** The units of one product on a slip. */
-export interface ReturnLimit {
+interface ReturnLimit {
   invoiced: number;
   returned: number;
   /** May still come back. */
@@ -72,12 +72,12 @@ type Slip = Pick<SettlementSlip, 'documents'>;
 
 // --- Lines of documents ---
 
-export function lineProductKey(line: SlipLine | null | undefined): string | undefined {
+function lineProductKey(line: SlipLine | null | undefined): string | undefined {
   const key = line?.productId || line?.product?.id || line?.id;
   return key ? String(key) : undefined;
 }
 
-export function isReturnableProductLine(line: SlipLine | null | undefined): line is SlipLine {
+function isReturnableProductLine(line: SlipLine | null | undefined): line is SlipLine {
   const key = lineProductKey(line);
   return key !== undefined && isGoods(line!) && !IMPORT_PRODUCT_IDS.includes(key);
 }
@@ -86,11 +86,11 @@ const isGoods = ({ type }: SlipLine): boolean => !type || type === 'product';
 
 type PackagingUpp = (packagingId: string) => number | undefined;
 
-export const lineUnitsPerPackage = (line: SlipLine, packagingUpp: PackagingUpp): number =>
+const lineUnitsPerPackage = (line: SlipLine, packagingUpp: PackagingUpp): number =>
   toNumber(line.unitsPerPackage) || (line.packagingId ? toNumber(packagingUpp(String(line.packagingId))) : 0) || 1;
 
 /** Some slips leave the lines to the invoice's own record. */
-export function invoiceLinesOf(
+function invoiceLinesOf(
   invoice: SlipDocument,
   { invoiceLinesById }: Pick<ReturnLookups, 'invoiceLinesById'>,
 ): readonly SlipLine[] {
@@ -99,7 +99,7 @@ export function invoiceLinesOf(
 }
 
 /** The product that the line holds knows its bottle of that time; the lists know today's. */
-export function saleBottleIdOf(
+function saleBottleIdOf(
   line: SlipLine,
   productKey: string,
   products: Products,
@@ -109,10 +109,7 @@ export function saleBottleIdOf(
   return product?.bottleId ? String(product.bottleId) : undefined;
 }
 
-export function depositBottleOf(
-  saleBottleId: string | undefined,
-  bottles: ReadonlyMap<string, Bottle>,
-): Deposit | undefined {
+function depositBottleOf(saleBottleId: string | undefined, bottles: ReadonlyMap<string, Bottle>): Deposit | undefined {
   const bottle = saleBottleId ? bottles.get(saleBottleId) : undefined;
   if (bottle?.packagingType !== 'consigned') return undefined;
   return {
@@ -125,7 +122,7 @@ export function depositBottleOf(
 // --- What may come back ---
 
 /** By product. Cancelled invoices count on both sides: the credit note that cancels one returns all its units. */
-export function returnableLimits(
+function returnableLimits(
   documents: readonly SlipDocument[],
   invoiceLines: (invoice: SlipDocument) => readonly SlipLine[],
   packagingUpp: PackagingUpp,

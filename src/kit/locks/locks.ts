@@ -42,11 +42,11 @@ export interface TrackedLock extends DocumentLock {
 }
 
 /** What can happen to a lock: an answer, the first touch in the form, a record read again and found changed. */
-export type LockEvent = LockAnswer | { etat: 'entame' | 'change' };
+type LockEvent = LockAnswer | { etat: 'entame' | 'change' };
 
 export const NO_LOCK: TrackedLock = { locked: false, acquired: false, readOnly: false };
 
-export function nextLock(before: TrackedLock, event: LockEvent): TrackedLock {
+function nextLock(before: TrackedLock, event: LockEvent): TrackedLock {
   if (before.outdated) return before;
   const { held, touched } = before;
   switch (event.etat) {
@@ -81,7 +81,7 @@ export type Reread = () => Promise<boolean>;
  * The lock comes to a form whose record another station held, or may have held. `change` is null when the record
  * could not be read again; without an outcome the next renewal asks once more.
  */
-export function afterReread(tracked: TrackedLock, change: boolean | null): LockEvent | undefined {
+function afterReread(tracked: TrackedLock, change: boolean | null): LockEvent | undefined {
   const absent = formVisibility(tracked) === 'absent';
   if (change === null && (absent || !tracked.readOnly)) return undefined;
   return { etat: change === false || absent ? 'acquis' : 'change' };

@@ -43,7 +43,7 @@ export const ticketRow = (label: string, value: Html | string): Html =>
   html`<div class="row"><span>${label}</span><span>${asPrinted(value)}</span></div>`;
 
 /** Any paper but the wide one takes the narrow sizes. */
-export function ticketStyles(paper: FormatPapier): string {
+function ticketStyles(paper: FormatPapier): string {
   const large = paper === '88mm';
   const width = large ? '88mm' : '58mm';
   const [base, grand, small] = large ? ['11px', '13px', '9px'] : ['9.5px', '12px', '8.5px'];

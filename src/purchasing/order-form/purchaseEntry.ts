@@ -43,7 +43,7 @@ export interface Entered extends EntryContent {
 }
 
 /** The entry, the lists that were read, and all that follows from them. The same object as long as those are the same. */
-export interface PurchaseView {
+interface PurchaseView {
   entered: Entered;
   lists: PurchaseReferences;
   /** Of an order that is changed. */

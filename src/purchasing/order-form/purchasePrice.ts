@@ -23,7 +23,7 @@ interface AboutLine {
   text: string;
 }
 
-export interface PriceEdit {
+interface PriceEdit {
   /** The line whose price window is open. */
   openFor: string | null;
   typed: number | '';

@@ -26,7 +26,7 @@ export interface LineStanding {
 }
 
 /** The stored order of an edit. */
-export interface StoredChoice {
+interface StoredChoice {
   lines: Lines;
   warehouseId: string | null;
   /** For that warehouse; null while it is unknown. */
@@ -112,7 +112,7 @@ export const frozenPackagingText = (reason: FrozenReason): string => FROZEN_TEXT
 // ---------- Received in part, and closed: neither removed nor saved ----------
 
 /** `before`: the stored warehouse, when the order was moved to another one. */
-export function closedReceivedLineText(warehouse: string, before: string | undefined): string {
+function closedReceivedLineText(warehouse: string, before: string | undefined): string {
   return before === undefined
     ? `Achat non ouvert pour l’entrepôt « ${warehouse} », et cette ligne est déjà reçue en partie : elle ne se retire pas. Cochez la case « BC (achat) » de l’article pour cet entrepôt (bouton « Achats » sur le téléphone) — le bon ne peut pas être enregistré avec elle.`
     : `Achat non ouvert pour l’entrepôt « ${warehouse} », et cette ligne est déjà reçue en partie : elle ne se retire pas. Remettez l’entrepôt « ${before} » ou cochez la case « BC (achat) » de l’article (bouton « Achats » sur le téléphone) — le bon ne peut pas être enregistré avec elle.`;

@@ -42,7 +42,7 @@ export const lineCrateOf = (
   product?.purchaseCrateId ||
   undefined;
 
-export const productPackagingKey = (productId: string, packagingId: string | null | undefined): string =>
+const productPackagingKey = (productId: string, packagingId: string | null | undefined): string =>
   packagingId ? `${productId}__${packagingId}` : productId;
 
 const keyOf = (line: DocumentLine): string => productPackagingKey(productIdOf(line), line.supplierPackagingId);

@@ -47,7 +47,7 @@ export interface PriceOffer {
 }
 
 /** The package holds other units today than on the line: its price is none for the line. */
-export interface ChangedPackage {
+interface ChangedPackage {
   aujourdhui: number;
   ligne: number;
   /** The line can be removed, and the article be added again. */

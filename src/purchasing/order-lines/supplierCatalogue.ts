@@ -7,7 +7,7 @@ import type { Product, ProductSupplier, SupplierPackaging } from '../../products
 /** By product id. */
 export type SupplierCatalog = ReadonlyMap<string, SupplierCatalogEntry>;
 
-export interface SupplierCatalogEntry {
+interface SupplierCatalogEntry {
   productSupplierId: string;
   /** Of one unit; 0 when he has none. */
   purchasePrice: number;

@@ -60,7 +60,7 @@ export interface ReplenishAim {
 }
 
 /** Of each product, in the order in which they come. */
-export function stockByProduct(items: readonly ProjectedStockItem[]): Map<string, ProductStock> {
+function stockByProduct(items: readonly ProjectedStockItem[]): Map<string, ProductStock> {
   const stocks = new Map<string, ProductStock>();
   for (const item of items) {
     const before = stocks.get(item.productId) ?? NO_STOCK;
@@ -94,7 +94,7 @@ const withThresholds = (stock: ProductStock, product: Product): ProductStock => 
 });
 
 /** How many units are missing. */
-export function needOf({ projectedStock, minStock, maxStock }: ProductStock, { mode, percent }: ReplenishAim): number {
+function needOf({ projectedStock, minStock, maxStock }: ProductStock, { mode, percent }: ReplenishAim): number {
   // Multiplied first: 55 / 100 * 100 is a crumb more than 55.
   const threshold = { toMax: maxStock, toMin: minStock, custom: (percent * maxStock) / 100 }[mode];
   if (!(threshold > 0) || projectedStock >= threshold) return 0;
