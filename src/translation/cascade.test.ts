@@ -67,6 +67,7 @@ describe('steps', () => {
     ['name that begins like an entry', 'Client Bonjour Rabe introuvable', 'Customer Bonjour Rabe not found'],
     ['person at the start of a sentence', 'Max Rakoto sera archivé.', 'Will be archived: Max Rakoto.'],
     ['the same without its stop', 'Max Rakoto sera archivé', 'Will be archived: Max Rakoto'],
+    ['person in an unknown sentence', 'Max Rakoto dort.', 'Max Rakoto dort.'],
     ['label before a name', 'Vider Rakoto', 'Empty Rakoto'],
     ['label before a number', 'Client Max 12 introuvable', 'Customer At most 12 not found'],
     ['word that looks like a code', 'Client NU introuvable · NU', 'Customer Net not found · Net'],
@@ -99,6 +100,11 @@ describe('steps', () => {
       expect(traduireAvecCache(`Reste : ${number}`, 'ar')).toBe(`الباقي: \u2066${number}\u2069`);
     },
   );
+
+  test('no number is set apart in a translation without Arabic letters', () => {
+    indexerCatalogue('ar', { 'NIF: {0}': 'NIF: {0}' });
+    expect(traduireAvecCache('NIF: 46301 11 2019', 'ar')).toBe('NIF: 46301 11 2019');
+  });
 
   test('what joins French to its neighbours stays between them', () => {
     expect(isolateUntranslated(' · TVA 20% · Reste : ', 'ar')).toBe(' · \u2066TVA 20% · Reste\u2069 : ');
