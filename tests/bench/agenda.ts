@@ -1,6 +1,6 @@
 import { startPracticeBusiness } from '../../dev-server/server';
 import { listStorage } from './listStorage';
-import { type Measurement, median } from './measurement';
+import { answerTime, type Measurement } from './measurement';
 import { startPhone } from './phone';
 import { costOfPress, MARK_PRESSES } from './presses';
 
@@ -47,10 +47,5 @@ export async function measureAgenda(client: string): Promise<Measurement[]> {
   }
   await phone.stop();
   await practice.stop();
-  return Object.entries(times).map(([what, costs]) => ({
-    what: `${what}, over 5,000 slips`,
-    measured: median(costs),
-    unit: 'ms',
-    target: 100,
-  }));
+  return Object.entries(times).map(([what, costs]) => answerTime(`${what}, over 5,000 slips`, costs));
 }

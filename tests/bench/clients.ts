@@ -1,6 +1,6 @@
 import { startPracticeBusiness } from '../../dev-server/server';
 import { listStorage } from './listStorage';
-import { type Measurement, median } from './measurement';
+import { answerTime, type Measurement } from './measurement';
 import { startPhone } from './phone';
 
 const ROUNDS = 11;
@@ -45,8 +45,5 @@ export async function measureClients(client: string): Promise<Measurement[]> {
   await phone.stop();
   await practice.stop();
   const what = 'A letter typed in the search over 3,000 customers';
-  return [
-    { what, measured: median(times.typed), unit: 'ms', target: 100 },
-    { what: `${what}: they are found`, measured: median(times.found), unit: 'ms', target: 100 },
-  ];
+  return [answerTime(what, times.typed), answerTime(`${what}: they are found`, times.found)];
 }

@@ -1,7 +1,7 @@
 import { startPracticeBusiness } from '../../dev-server/server';
 import { STORAGE_KEYS } from '../../src/link/keys';
 import { signedInStorage } from '../roads/practice';
-import { type Measurement, median } from './measurement';
+import { answerTime, type Measurement } from './measurement';
 import { startPhone } from './phone';
 
 const ROUNDS = 11;
@@ -71,12 +71,9 @@ export async function measureDeliveries(client: string): Promise<Measurement[]> 
   }
   await phone.stop();
   await practice.stop();
-  const answer = (what: string, times: number[]): Measurement => {
-    return { what, measured: median(times), unit: 'ms', target: 100 };
-  };
   return [
-    answer('A letter typed in the search over 400 invoiced notes', typed),
-    answer('A letter typed in the search over 400 invoiced notes: they are found', found),
-    answer('One more of an article in a delivery of 25 lines', more),
+    answerTime('A letter typed in the search over 400 invoiced notes', typed),
+    answerTime('A letter typed in the search over 400 invoiced notes: they are found', found),
+    answerTime('One more of an article in a delivery of 25 lines', more),
   ];
 }

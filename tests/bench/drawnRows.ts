@@ -1,6 +1,6 @@
 import { startPracticeBusiness } from '../../dev-server/server';
 import { listStorage } from './listStorage';
-import { type Measurement, median } from './measurement';
+import { answerTime, type Measurement } from './measurement';
 import { startPhone } from './phone';
 import { costOfPress, MARK_PRESSES } from './presses';
 
@@ -43,8 +43,7 @@ export async function measureDrawnRows(client: string): Promise<Measurement[]> {
   }
   await phone.stop();
   await practice.stop();
-  const row = (what: string, name: string) =>
-    ({ what: `${what}, ${ROWS} rows drawn before`, measured: median(times[name]!), unit: 'ms', target: 100 }) as const;
+  const row = (what: string, name: string) => answerTime(`${what}, ${ROWS} rows drawn before`, times[name]!);
   return [
     row('Opening a slip', 'open'),
     row('Back to the list', 'back'),

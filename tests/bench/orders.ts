@@ -1,7 +1,7 @@
 import { startPracticeBusiness } from '../../dev-server/server';
 import { STORAGE_KEYS } from '../../src/link/keys';
 import { signedInStorage } from '../roads/practice';
-import { type Measurement, median } from './measurement';
+import { answerTime, type Measurement } from './measurement';
 import { type Phone, startPhone } from './phone';
 
 const ROUNDS = 9;
@@ -62,16 +62,12 @@ export async function measureOrders(client: string): Promise<Measurement[]> {
   await phone.stop();
   await practice.stop();
   return [
-    atMost100('A letter typed in the search over 2,000 articles: they are found', articles),
-    atMost100('A letter typed in the choice of 3,000 customers: they are found', customers),
-    atMost100('One more of an article, before it is added', inSheet),
-    atMost100('One more of an article in the cart', inCart),
+    answerTime('A letter typed in the search over 2,000 articles: they are found', articles),
+    answerTime('A letter typed in the choice of 3,000 customers: they are found', customers),
+    answerTime('One more of an article, before it is added', inSheet),
+    answerTime('One more of an article in the cart', inCart),
   ];
 }
-
-export const atMost100 = (what: string, times: number[]): Measurement => ({
-  ...{ what, measured: median(times), unit: 'ms', target: 100 },
-});
 
 export async function search(phone: Phone, row: string, field: string, letter: string) {
   const times: number[] = [];

@@ -1,7 +1,7 @@
 import { startPracticeBusiness } from '../../dev-server/server';
 import { signedInStorage } from '../roads/practice';
 import { listStorage } from './listStorage';
-import { type Measurement, median } from './measurement';
+import { answerTime, type Measurement } from './measurement';
 import { startPhone } from './phone';
 
 const ROUNDS = 11;
@@ -57,19 +57,16 @@ export async function measureProducts(client: string): Promise<Measurement[]> {
   await phone.stop();
   await practice.stop();
   const letter = 'A letter typed in the search over 2,000 products';
-  const measured = (what: string, values: number[]): Measurement => ({
-    ...{ what, measured: median(values), unit: 'ms', target: 100 },
-  });
   return [
-    measured(
+    answerTime(
       letter,
       letters.map(({ seen }) => seen),
     ),
-    measured(
+    answerTime(
       `${letter}: they are found`,
       letters.map(({ answered }) => answered),
     ),
-    measured(
+    answerTime(
       'The tab of 2,000 products',
       tabs.map(({ answered }) => answered),
     ),

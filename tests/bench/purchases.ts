@@ -1,8 +1,8 @@
 import { startPracticeBusiness } from '../../dev-server/server';
 import { STORAGE_KEYS } from '../../src/link/keys';
 import { signedInStorage } from '../roads/practice';
-import type { Measurement } from './measurement';
-import { atMost100, MARKS, search, tap } from './orders';
+import { answerTime, type Measurement } from './measurement';
+import { MARKS, search, tap } from './orders';
 import { startPhone } from './phone';
 
 const WHOLESALER = 'SUP101';
@@ -48,7 +48,7 @@ export async function measurePurchases(client: string): Promise<Measurement[]> {
   await phone.stop();
   await practice.stop();
   return [
-    atMost100('A letter typed in the search over the 400 articles of a supplier: they are found', articles),
-    atMost100(`One more of an article in an order of ${LINES} lines`, inOrder),
+    answerTime('A letter typed in the search over the 400 articles of a supplier: they are found', articles),
+    answerTime(`One more of an article in an order of ${LINES} lines`, inOrder),
   ];
 }

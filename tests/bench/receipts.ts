@@ -1,7 +1,7 @@
 import { startPracticeBusiness } from '../../dev-server/server';
 import { receipt } from '../support/receipts';
 import { listStorage } from './listStorage';
-import { type Measurement, median } from './measurement';
+import { answerTime, type Measurement } from './measurement';
 import { startPhone } from './phone';
 
 const ROUNDS = 11;
@@ -55,12 +55,9 @@ export async function measureReceipts(client: string): Promise<Measurement[]> {
   }
   await phone.stop();
   await practice.stop();
-  const answer = (what: string, name: string): Measurement => {
-    return { what, measured: median(times[name]!), unit: 'ms', target: 100 };
-  };
   return [
-    answer('Opening the entry of a receipt, with 3,000 customers', 'entry'),
-    answer('A letter typed in the search over them', 'letter'),
-    answer('Choosing the slip that a receipt pays, among 5,000', 'slip'),
+    answerTime('Opening the entry of a receipt, with 3,000 customers', times.entry!),
+    answerTime('A letter typed in the search over them', times.letter!),
+    answerTime('Choosing the slip that a receipt pays, among 5,000', times.slip!),
   ];
 }

@@ -1,7 +1,7 @@
 import { startPracticeBusiness } from '../../dev-server/server';
 import { STORAGE_KEYS } from '../../src/link/keys';
 import { signedInStorage } from '../roads/practice';
-import { type Measurement, median } from './measurement';
+import { answerTime, type Measurement } from './measurement';
 import { startPhone } from './phone';
 import { costOfPress, MARK_PRESSES } from './presses';
 
@@ -42,12 +42,9 @@ export async function measureSettlements(client: string): Promise<Measurement[]>
   }
   await phone.stop();
   await practice.stop();
-  const answer = (what: string, measured: number[]): Measurement => {
-    return { what, measured: median(measured), unit: 'ms', target: 100 };
-  };
   return [
-    answer('Opening the account of a settlement with 300 documents', times.statement),
-    answer('Opening the payment of a settlement with 300 documents', times.payment),
-    answer('An amount typed in that payment', times.amount),
+    answerTime('Opening the account of a settlement with 300 documents', times.statement),
+    answerTime('Opening the payment of a settlement with 300 documents', times.payment),
+    answerTime('An amount typed in that payment', times.amount),
   ];
 }

@@ -1,7 +1,7 @@
 import { startPracticeBusiness } from '../../dev-server/server';
 import { signedInStorage } from '../roads/practice';
 import { listStorage } from './listStorage';
-import { type Measurement, median } from './measurement';
+import { answerTime, type Measurement } from './measurement';
 import { startPhone } from './phone';
 
 const ROUNDS = 11;
@@ -63,7 +63,7 @@ export async function measureStaff(client: string): Promise<Measurement[]> {
   await phone.stop();
   await practice.stop();
   return [
-    { what: 'A letter typed in the search over 300 employees: they are found', measured: median(letters) },
-    { what: 'A digit typed in the bonuses of a payslip: its net', measured: median(digits) },
-  ].map((measurement) => ({ ...measurement, unit: 'ms', target: 100 }));
+    answerTime('A letter typed in the search over 300 employees: they are found', letters),
+    answerTime('A digit typed in the bonuses of a payslip: its net', digits),
+  ];
 }

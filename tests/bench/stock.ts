@@ -1,7 +1,7 @@
 import { startPracticeBusiness } from '../../dev-server/server';
 import { STORAGE_KEYS } from '../../src/link/keys';
 import { signedInStorage } from '../roads/practice';
-import { type Measurement, median } from './measurement';
+import { answerTime, type Measurement } from './measurement';
 import { startPhone } from './phone';
 
 const ROUNDS = 15;
@@ -81,5 +81,5 @@ export async function measureStock(client: string): Promise<Measurement[]> {
   }
   await phone.stop();
   await practice.stop();
-  return [...times].map(([what, measured]) => ({ what, measured: median(measured), unit: 'ms', target: 100 }));
+  return [...times].map(([what, measured]) => answerTime(what, measured));
 }

@@ -1,7 +1,7 @@
 import { startPracticeBusiness } from '../../dev-server/server';
 import { STORAGE_KEYS } from '../../src/link/keys';
 import { signedInStorage } from '../roads/practice';
-import { type Measurement, median } from './measurement';
+import { answerTime, type Measurement } from './measurement';
 import { startPhone } from './phone';
 import { costOfPress, MARK_PRESSES } from './presses';
 
@@ -41,12 +41,9 @@ export async function measureSuppliers(client: string): Promise<Measurement[]> {
   }
   await phone.stop();
   await practice.stop();
-  const answer = (what: string, measured: number[]): Measurement => {
-    return { what, measured: median(measured), unit: 'ms', target: 100 };
-  };
   return [
-    answer('A letter typed in the search over 1,000 settlements: they are found', times.found),
-    answer('A tap on the tab of 1,000 settlements', times.tab),
-    answer('One of 1,000 settlements chosen for a merge', times.chosen),
+    answerTime('A letter typed in the search over 1,000 settlements: they are found', times.found),
+    answerTime('A tap on the tab of 1,000 settlements', times.tab),
+    answerTime('One of 1,000 settlements chosen for a merge', times.chosen),
   ];
 }

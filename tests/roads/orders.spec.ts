@@ -1,10 +1,10 @@
 import { expect, type Page } from '@playwright/test';
 import type { Order } from '../../dev-server/areas/orders';
 import type { Business } from '../../dev-server/core';
+import { sheet } from './hands';
 import { test } from './practice';
 
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click();
-const sheet = (page: Page) => page.getByRole('dialog').last();
 /** The orders of the phone, beside those of the sample business. */
 const taken = (business: Business) =>
   (business.records('orders') as unknown as Order[]).filter(({ id }) => !id.startsWith('DO17670000001'));
