@@ -1,6 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { confirmDue } from '../../collection/confirmDue';
-import { DocumentNews } from '../../journal/BandeauEnvoiPrecedent';
+import { DocumentSheet } from '../../journal/DocumentSheet';
 import { messageErreurEcriture } from '../../journal/delivery';
 import { fermerApresVerification } from '../../journal/useEnvoiPrecedent';
 import { useGuardedSend } from '../../journal/useGuardedSend';
@@ -12,7 +12,8 @@ import { FormSection } from '../../kit/fields/FormSection';
 import { formatAriary } from '../../kit/formats';
 import { felt } from '../../kit/gestures';
 import { Name, Num } from '../../kit/Num';
-import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { SheetButtons } from '../../kit/sheets/SheetButtons';
+import { TotalLine } from '../../kit/TotalLine';
 import { platform } from '../../link/platform';
 import type { SupplierSettlement } from '../../purchasing/supplierRecord';
 import { eachPart, type Parts, SLIP_PARTS, sumOf } from '../../slips/slipParts';
@@ -99,44 +100,28 @@ function Payment({
   };
   const close = () => fermerApresVerification({ busy, trouve: message !== undefined, onSuccess: end, onClose });
 
+  const earlier = {
+    precedent,
+    bloque: isBlocked,
+    reverifier: session.check,
+    nouveau: session.startAnew,
+    fermer: session.hide,
+  };
+
   return (
-    <BottomSheet
-      open
-      onClose={close}
+    <DocumentSheet
       title="Paiement fournisseur"
-      initialHeightPct={92}
-      alerte={alert}
+      sending={{ alert, message, earlier, end, close }}
+      ou="le bordereau fournisseur"
       alerteEntiere
       footer={
-        message ? (
-          <Button look="main" onClick={end}>
-            Fermer
+        <SheetButtons busy={busy} onCancel={onClose} isWide>
+          <Button look="main" busy={busy} disabled={!canPay} onClick={pay}>
+            {busy ? 'Enregistrement…' : total > 0 ? `Payer ${formatAriary(total)}` : 'Payer'}
           </Button>
-        ) : (
-          <div className="buttons entry-buttons">
-            <Button disabled={busy} onClick={onClose}>
-              Annuler
-            </Button>
-            <Button look="main" busy={busy} disabled={!canPay} onClick={pay}>
-              {busy ? 'Enregistrement…' : total > 0 ? `Payer ${formatAriary(total)}` : 'Payer'}
-            </Button>
-          </div>
-        )
+        </SheetButtons>
       }
     >
-      <DocumentNews
-        sending={{
-          message,
-          earlier: {
-            precedent,
-            bloque: isBlocked,
-            reverifier: session.check,
-            nouveau: session.startAnew,
-            fermer: session.hide,
-          },
-        }}
-        ou="le bordereau fournisseur"
-      />
       <div className="subject">
         <p className="subject__name">
           <Name>{settlement.supplierName ?? ''}</Name>
@@ -161,12 +146,9 @@ function Payment({
           />
         ))}
       </FormSection>
-      <p className="total-line">
-        <span>Total</span>
-        <b>
-          <Num>{formatAriary(total)}</Num>
-        </b>
-      </p>
+      <TotalLine label="Total">
+        <Num>{formatAriary(total)}</Num>
+      </TotalLine>
       <ChoiceField
         label="Méthode"
         options={METHOD_CHOICES}
@@ -187,7 +169,7 @@ function Payment({
         />
         <Field label="Date" kind="date" value={date} onChange={setDate} />
       </div>
-    </BottomSheet>
+    </DocumentSheet>
   );
 }
 
