@@ -132,6 +132,18 @@ describe('a payment of both parts', () => {
     expect(paid()).toEqual([['N', 'PAY…', 30_000]]);
   });
 
+  test('is told part by part, when the one before it arrives late and takes the place of a part', async () => {
+    const { open, levers, paid } = await payer();
+    const sheet = open();
+    levers.delayNext({ path: ADD, ms: 150_000, before: true });
+    await sheet.pay(both);
+    levers.loseNextAnswer({ path: ADD, after: false, by: 'silence' });
+    expect(await sheet.pay({ product: 31_000, packaging: 20_000 })).toMatch(
+      /^Paiement Emballage enregistré\. Un autre paiement \(NU de 30\s000\sAr\) était déjà enregistré/,
+    );
+    expect(paid().map(([, , amount]) => amount)).toEqual([30_000, 20_000]);
+  });
+
   test('whose first part arrived unseen is finished by the next press', async () => {
     const { open, levers, paid } = await payer();
     const sheet = open();
