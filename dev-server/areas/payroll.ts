@@ -1,8 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import { roundToCent } from '../../src/kit/cents';
 import type { Employee } from '../../src/staff/employeeRecord';
-import { isAdvanceDueForPeriod } from '../../src/staff/payrollCalc';
-import type { Absence, Bonus, EmployeeDeduction, SalaryAdvance, SalaryPayment } from '../../src/staff/payrollRecords';
+import { isAdvanceDueForPeriod } from '../../src/staff/payroll/payrollCalc';
+import type {
+  Absence,
+  Bonus,
+  EmployeeDeduction,
+  SalaryAdvance,
+  SalaryPayment,
+} from '../../src/staff/payroll/payrollRecords';
 import type { Office } from '../area';
 import { refuse } from '../refusal';
 import { checkRight } from '../rights';

@@ -1,4 +1,10 @@
-import type { Absence, Bonus, EmployeeDeduction, SalaryAdvance, SalaryPayment } from '../../src/staff/payrollRecords';
+import type {
+  Absence,
+  Bonus,
+  EmployeeDeduction,
+  SalaryAdvance,
+  SalaryPayment,
+} from '../../src/staff/payroll/payrollRecords';
 import type { Entry, Treasury } from '../areas/cashBook';
 import type { Calendar } from './calendar';
 import { cashBox } from './treasuries';

@@ -3,8 +3,7 @@
 import { clientWarehouseIds } from '../client-records/clientMatching';
 import type { Client, DeliveryFeeMode, DeliveryZone } from '../client-records/clientRecord';
 import { toNumber } from '../kit/cents';
-import { isFalse } from '../kit/reads/isFalse';
-import { parseList } from '../kit/reads/recordValues';
+import { isFalse, parseList } from '../kit/reads/recordValues';
 import type { Warehouse } from '../kit/warehouses';
 import type { PricingCategory } from '../products/productRecord';
 

@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Button } from '../kit/Button';
-import { consigneRechercheBons } from '../kit/consigneSuite';
 import { EmptyState } from '../kit/EmptyState';
 import { formatNombre } from '../kit/formats';
 import type { IconName } from '../kit/icons';
 import { type ListPlace, LongList } from '../kit/LongList';
 import { BandeauReessayer } from '../kit/reads/BandeauReessayer';
+import { consigneRechercheBons } from '../kit/reads/consigneSuite';
 import { classerErreurLecture } from '../kit/reads/erreurLecture';
 
 /** How far back a list goes that is read page by page. */

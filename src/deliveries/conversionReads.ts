@@ -1,9 +1,8 @@
 /* What a conversion reads besides its order. No read fails: what could not be read says why. */
 
 import type { Client, DeliveryZone } from '../client-records/clientRecord';
-import { isFalse } from '../kit/reads/isFalse';
 import { listOf } from '../kit/reads/reads';
-import { isTrue, parseList, recordsOf } from '../kit/reads/recordValues';
+import { isFalse, isTrue, parseList, recordsOf } from '../kit/reads/recordValues';
 import type { Warehouse } from '../kit/warehouses';
 import type { MobileUser } from '../link/session';
 import { shareRunning } from '../link/shareRunning';

@@ -21,7 +21,7 @@ const start = (username: string) =>
       ...(await import('../receipts/reconciliationSession')),
       ...(await import('../slips/roundingTerms')),
       ...(await import('../stock/breakageEntry')),
-      ...(await import('../supplier-settlements/documentActions')),
+      ...(await import('../supplier-settlements/corrections/documentActions')),
     }),
     username,
   );

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isFalse } from '../kit/reads/isFalse';
+import { isFalse } from '../kit/reads/recordValues';
 import { checkFamilies, famillesIntegrees, familyNames, libelleFamille, trierFamilles } from './families';
 import type { WarehouseStockRow } from './productRecord';
 import { nouvelIdPrefixe } from './productRecord';

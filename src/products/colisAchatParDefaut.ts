@@ -2,9 +2,9 @@
  * The rules of buying: what may be bought for which warehouse, in which package, and how much of it at least. They ask
  * nobody and keep nothing; their sentences stand in purchaseTexts.
  */
-import { isFalse } from '../kit/reads/isFalse';
+
 import type { ServerHealth } from '../kit/reads/reads';
-import { isTrue, isYes } from '../kit/reads/recordValues';
+import { isFalse, isTrue, isYes } from '../kit/reads/recordValues';
 import type { Warehouse } from '../kit/warehouses';
 import { platform } from '../link/platform';
 import { type ProductWarehouse, randomBelow, type SupplierPackaging } from './productRecord';

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react';
-import { onApproach } from '../kit/approach';
 import { useOpening } from '../kit/entrance';
 import { type ListPlace, LongList } from '../kit/LongList';
 import { useLatest } from '../kit/useLatest';
+import { onApproach } from './approach';
 import { ROW_PX } from './listViewState';
 import { SlipRow } from './SlipRow';
 import { countOfClient, isFirstOfClient } from './slipList';

@@ -6,8 +6,8 @@ import { formatAriary, formatDateHeure } from '../kit/formats';
 import { ListCard } from '../kit/ListCard';
 import { Name, Num } from '../kit/Num';
 import { EMPLOYEE_STATUSES, type Employee, employeeName, employeeStatus } from './employeeRecord';
-import type { MonthTotals } from './monthFigures';
 import { Position } from './Position';
+import type { MonthTotals } from './payroll/monthFigures';
 
 export interface EmployeeCardProps {
   employee: Employee;

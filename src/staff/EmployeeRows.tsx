@@ -3,7 +3,7 @@ import { useOpening } from '../kit/entrance';
 import { LongList } from '../kit/LongList';
 import { EmployeeCard, type EmployeeCardProps } from './EmployeeCard';
 import type { Employee } from './employeeRecord';
-import type { MonthTotals } from './monthFigures';
+import type { MonthTotals } from './payroll/monthFigures';
 
 interface EmployeeRowsProps extends Pick<EmployeeCardProps, 'onOpen' | 'onActions'> {
   employees: readonly Employee[];

@@ -4,8 +4,8 @@ import { formatAriary, formatDateCourte } from '../kit/formats';
 import { KpiTile } from '../kit/KpiTile';
 import { Name, Num } from '../kit/Num';
 import { EMPLOYEE_STATUSES, type Employee, employeeName, employeeStatus } from './employeeRecord';
-import type { MonthEstimate } from './monthFigures';
 import { Position } from './Position';
+import type { MonthEstimate } from './payroll/monthFigures';
 
 interface EstimateProps {
   month: string;
@@ -71,7 +71,13 @@ export function EmployeeFacts({ employee }: { employee: Employee }) {
             <InfoRow
               icon="warning"
               label="Contact urgence"
-              value={<Name>{emergencyPhone ? `${emergencyContact} · ${emergencyPhone}` : emergencyContact}</Name>}
+              value={
+                <>
+                  <Name>{emergencyContact}</Name>
+                  {emergencyPhone && ' · '}
+                  {emergencyPhone && <Num>{emergencyPhone}</Num>}
+                </>
+              }
             />
           )}
         </DetailSection>

@@ -18,12 +18,12 @@ import { EmployeeFormSheet } from './EmployeeFormSheet';
 import { EmployeeRows } from './EmployeeRows';
 import { countByStatus, type EmployeeFilters, filterEmployees, searchEmployees, searchTexts } from './employeeFilters';
 import { type Employee, employeeName } from './employeeRecord';
-import { monthTotals } from './monthFigures';
 import { PageAlert } from './PageAlert';
-import { readStaff, type Staff } from './payrollReads';
-import { listedEmployeeRemoval } from './payrollRemovals';
+import { monthTotals } from './payroll/monthFigures';
+import { readStaff, type Staff } from './payroll/payrollReads';
+import { listedEmployeeRemoval } from './payroll/payrollRemovals';
+import { useRemoval } from './payroll/useRemoval';
 import { currentMonth } from './today';
-import { useRemoval } from './useRemoval';
 
 type OpenSheet = { name: 'filters' } | { name: 'form'; employee?: Employee } | { name: 'actions'; employee: Employee };
 

@@ -2,7 +2,7 @@ import { saveRecord } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import { nouvelIdPrefixe } from '../products/productRecord';
 import { currencyOf, type Employee } from './employeeRecord';
-import { dayOf } from './payrollRecords';
+import { dayOf } from './payroll/payrollRecords';
 
 const TEXTS = [
   ...(['firstName', 'lastName', 'phone', 'email', 'address', 'nationalId', 'customPosition'] as const),

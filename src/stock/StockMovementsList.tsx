@@ -1,6 +1,5 @@
 import { useMemo, useState } from 'react';
 import { Button, IconButton, SmallButton } from '../kit/Button';
-import { consigneTotauxMouvements } from '../kit/consigneSuite';
 import { EmptyState } from '../kit/EmptyState';
 import { formatNombre } from '../kit/formats';
 import { Icon } from '../kit/icons';
@@ -11,6 +10,7 @@ import { Name } from '../kit/Num';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
 import { BandeauReessayer } from '../kit/reads/BandeauReessayer';
+import { consigneTotauxMouvements } from '../kit/reads/consigneSuite';
 import { classerErreurLecture } from '../kit/reads/erreurLecture';
 import { useRead } from '../kit/reads/useRead';
 import { useSearchState, useSessionState } from '../kit/sessionState';

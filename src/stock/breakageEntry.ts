@@ -1,5 +1,5 @@
 import { texteErreurLecture } from '../kit/reads/erreurLecture';
-import { isFalse } from '../kit/reads/isFalse';
+import { isFalse } from '../kit/reads/recordValues';
 import { createScreenState } from '../kit/screenState';
 import {
   effacerMarqueEcriture,

@@ -1,8 +1,8 @@
 import { lireEcriture } from '../journal/marker';
 import type { SupplierDocument } from '../purchasing/supplierRecord';
-import { creditNoteMarker } from './documentEntry';
-import { CREDIT_NOTE, INVOICE } from './documentWrite';
-import { PAYMENT } from './paymentWrite';
+import { creditNoteMarker } from './documents/documentEntry';
+import { CREDIT_NOTE, INVOICE } from './documents/documentWrite';
+import { PAYMENT } from './payments/paymentWrite';
 
 type Documents = readonly SupplierDocument[];
 

@@ -1,5 +1,5 @@
 import type { SupplierDocument } from '../purchasing/supplierRecord';
-import type { CreditNoteMode } from './documentEntry';
+import type { CreditNoteMode } from './documents/documentEntry';
 
 type OfDocument = { document: SupplierDocument };
 

@@ -1,8 +1,8 @@
 import type { IconName } from '../kit/icons';
 import type { SupplierDocument } from '../purchasing/supplierRecord';
-import { verdictDeplacementFacture, verdictRetraitFacture } from './invoiceRules';
+import { verdictDeplacementFacture, verdictRetraitFacture } from './corrections/invoiceRules';
+import { droitsSuppressionAvoir } from './corrections/stockCorrections';
 import { estFactureAnnulee, isClosed, isImportBalance } from './settlementRecord';
-import { droitsSuppressionAvoir } from './stockCorrections';
 import type { SettlementFacts } from './useSettlement';
 
 /** The buttons on the row of a document, in their order. */

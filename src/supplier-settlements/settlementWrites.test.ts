@@ -8,17 +8,17 @@ import { businessOf } from '../../tests/support/business';
 import { createPhone } from '../../tests/support/phone';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
 import type { PartSums } from '../slips/slipParts';
-import type { CommandPage } from './documentCommands';
+import type { CommandPage } from './corrections/documentCommands';
 
 async function buyer() {
   const phone = createPhone();
   const business = businessOf(phone);
   const { levers } = business;
   const application = await startApplication(phone, async () => ({
-    ...(await import('./creditNoteMove')),
-    ...(await import('./documentActions')),
-    ...(await import('./documentCommands')),
-    ...(await import('./paymentSession')),
+    ...(await import('./corrections/creditNoteMove')),
+    ...(await import('./corrections/documentActions')),
+    ...(await import('./corrections/documentCommands')),
+    ...(await import('./payments/paymentSession')),
     ...(await import('../journal/marker')),
     ...(await import('../link/account')),
     ...(await import('../link/relay')),

@@ -11,8 +11,8 @@ import {
   askToUnarchive,
   type CommandPage,
   removePayment,
-} from './documentCommands';
-import { askToRemove, moveToSettlement, refuseMove } from './invoiceDeparture';
+} from './corrections/documentCommands';
+import { askToRemove, moveToSettlement, refuseMove } from './corrections/invoiceDeparture';
 import type { OpenSheet } from './openSheet';
 import type { RowActionName } from './rowActions';
 import type { SettlementFacts } from './useSettlement';

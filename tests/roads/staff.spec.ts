@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import type { Treasury } from '../../dev-server/areas/cashBook';
 import type { Business } from '../../dev-server/core';
-import type { SalaryAdvance, SalaryPayment } from '../../src/staff/payrollRecords';
+import type { SalaryAdvance, SalaryPayment } from '../../src/staff/payroll/payrollRecords';
 import { contradictions } from '../support/books';
 import { test } from './practice';
 

@@ -2,10 +2,10 @@
 import { holdEcriture, lireEcriture } from '../../src/journal/marker';
 import { MSG_VERIFICATION_IMPOSSIBLE } from '../../src/journal/record';
 import { repriseEnAttente } from '../../src/journal/recordSteps';
-import { ADVANCE, type AdvanceEntry, giveAdvance } from '../../src/staff/advanceWrite';
-import { MSG_EARLIER_FINISHED } from '../../src/staff/entryWrite';
-import { type EmployeePay, readEmployeePay } from '../../src/staff/payrollReads';
-import { PAYSLIP, type PayslipEntry, paySalary } from '../../src/staff/payslipWrite';
+import { type EmployeePay, readEmployeePay } from '../../src/staff/payroll/payrollReads';
+import { ADVANCE, type AdvanceEntry, giveAdvance } from '../../src/staff/payroll-forms/advanceWrite';
+import { MSG_EARLIER_FINISHED } from '../../src/staff/payroll-forms/entryWrite';
+import { PAYSLIP, type PayslipEntry, paySalary } from '../../src/staff/payroll-forms/payslipWrite';
 import type { Form, Tell } from './forms';
 
 const EMPLOYEE = { id: 'E10', firstName: 'Soa', lastName: 'Lova' };

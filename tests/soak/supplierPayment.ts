@@ -2,7 +2,7 @@ import { MSG_VERIFICATION_IMPOSSIBLE } from '../../src/journal/record';
 import { queryCollection } from '../../src/kit/reads/reads';
 import type { SupplierDocument, SupplierSettlement } from '../../src/purchasing/supplierRecord';
 import { SLIP_PARTS } from '../../src/slips/slipParts';
-import { openSupplierPayment } from '../../src/supplier-settlements/paymentSession';
+import { openSupplierPayment } from '../../src/supplier-settlements/payments/paymentSession';
 import type { Treasury } from '../../src/treasury/treasuryRecord';
 import type { Entry, Form, News, Tell } from './forms';
 

@@ -4,7 +4,7 @@ import type { Payment } from '../../dev-server/areas/slipPayments';
 import type { Business } from '../../dev-server/core';
 import type { Row } from '../../dev-server/table';
 import { lignesDocument, type SlipDocument } from '../../src/slips/slipRecord';
-import { paymentMonth, type SalaryAdvance, type SalaryPayment, sumOf } from '../../src/staff/payrollRecords';
+import { paymentMonth, type SalaryAdvance, type SalaryPayment, sumOf } from '../../src/staff/payroll/payrollRecords';
 import { supplierContradictions } from './supplierBooks';
 
 /**

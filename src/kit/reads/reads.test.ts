@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { consigneRechercheBons, consigneTotauxMouvements } from '../consigneSuite';
+import { consigneRechercheBons, consigneTotauxMouvements } from './consigneSuite';
 import { derniereLecture } from './derniereLecture';
 import { type DatedRow, lirePageParDate } from './pagesParDate';
 import { type CollectionQuery, readCompany, readHealth } from './reads';

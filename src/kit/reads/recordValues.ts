@@ -59,3 +59,7 @@ export const isTrue = (value: unknown): boolean => value === true || value === 1
 /** The same, also in capitals or between blanks, as the purchase switches of a warehouse may be written. */
 export const isYes = (value: unknown): boolean =>
   isTrue(value) || (typeof value === 'string' && /^\s*true\s*$/i.test(value));
+
+/** A flag that is off, where a missing one counts as on: false, 0, "0" or "false". */
+export const isFalse = (value: unknown): boolean =>
+  value === false || value === 0 || value === '0' || (typeof value === 'string' && /^\s*false\s*$/i.test(value));

@@ -1,7 +1,7 @@
 import { memo, useMemo, useState } from 'react';
 import { EmptyState } from '../../kit/EmptyState';
 import { Name } from '../../kit/Num';
-import { isFalse } from '../../kit/reads/isFalse';
+import { isFalse } from '../../kit/reads/recordValues';
 import { useScreenState } from '../../kit/screenState';
 import { msgArticlesAjoutes } from '../../orders/colisDeVente';
 import { unitsInCart } from '../../orders/orderFigures';

@@ -1,7 +1,7 @@
 /** What the user of the form is told beside his entry. */
 import type { FormNotice } from '../../kit/BandeauAvis';
 import { enumerate } from '../../kit/enumerate';
-import { isFalse } from '../../kit/reads/isFalse';
+import { isFalse } from '../../kit/reads/recordValues';
 import { msgArticlesNonProposes, msgRepriseAchats } from '../../products/purchaseTexts';
 import { closedReceivedLinesText, type LineStandings, replacedWarehouse } from '../order-lines/closedLines';
 import { findWarehouse, isForEmpties, warehouseReplacedNotice } from '../order-lines/destinationWarehouse';

@@ -1,6 +1,5 @@
 /** Which warehouse an order may be for, and what its user is told when the one he had is none of them. */
-import { isFalse } from '../../kit/reads/isFalse';
-import { isTrue } from '../../kit/reads/recordValues';
+import { isFalse, isTrue } from '../../kit/reads/recordValues';
 import type { Warehouse } from '../../kit/warehouses';
 
 export interface DestinationOption {

@@ -1,5 +1,4 @@
-import { isFalse } from '../../kit/reads/isFalse';
-import { isTrue } from '../../kit/reads/recordValues';
+import { isFalse, isTrue } from '../../kit/reads/recordValues';
 import type { ConfirmOptions } from '../../kit/sheets/ConfirmProvider';
 import type { Warehouse } from '../../kit/warehouses';
 import { isForEmpties, warehouseLabel } from '../order-lines/destinationWarehouse';

@@ -1,0 +1,165 @@
+import { type ReactNode, useState } from 'react';
+import { AmountInput } from '../../kit/fields/AmountInput';
+import { Field } from '../../kit/fields/Field';
+import { FormSection } from '../../kit/fields/FormSection';
+import { PickedField } from '../../kit/fields/PickedField';
+import { RecordEditor } from '../../kit/locks/RecordEditor';
+import { Note } from '../../kit/Note';
+import { Name } from '../../kit/Num';
+import { FormSheet } from '../../kit/sheets/FormSheet';
+import type { PickerOption } from '../../kit/sheets/PickerSheet';
+import { useTreasuries } from '../../treasury/useTreasuries';
+import { currencyUnit, type Employee, employeeName } from '../employeeRecord';
+import { advanceStatusChip, dayOf, type SalaryAdvance } from '../payroll/payrollRecords';
+import { today } from '../today';
+import {
+  ADVANCE,
+  ADVANCE_CHANGE,
+  type AdvanceChange,
+  type AdvanceEntry,
+  type AdvanceForm,
+  advanceLock,
+  advanceTitle,
+  changeAdvance,
+  giveAdvance,
+} from './advanceWrite';
+import { SourceTreasuryField } from './SourceTreasuryField';
+import { useEntrySheet } from './useEntrySheet';
+
+interface SalaryAdvanceSheetProps {
+  employee: Employee;
+  /** None for a new one. */
+  editing?: SalaryAdvance;
+  /** Something may have been recorded: the page reads again. */
+  onSaved: () => unknown;
+  onClose: () => void;
+}
+
+/** Gives an employee money ahead of his pay, or changes what was given while no other station does. */
+export const SalaryAdvanceSheet = ({ editing, ...sheet }: SalaryAdvanceSheetProps) => (
+  <RecordEditor
+    collection="salary_advances"
+    docType="employeeAdvance"
+    copy={editing}
+    title="Avance employé"
+    onClose={sheet.onClose}
+  >
+    {(advance, reading) => <Entries {...sheet} id={editing?.id} stored={advance} reading={reading} />}
+  </RecordEditor>
+);
+
+interface EntriesProps extends Omit<SalaryAdvanceSheetProps, 'editing'> {
+  /** Of the advance that changes. */
+  id: string | undefined;
+  stored: SalaryAdvance | undefined;
+  reading: boolean;
+}
+
+function Entries({ employee, id, stored, reading, onSaved, onClose }: EntriesProps) {
+  const isNew = id === undefined;
+  const treasuries = useTreasuries();
+  const firstOpen = treasuries.open[0]?.id ?? '';
+  // A treasury that is read later must not turn up in an advance that has none.
+  const [openedWith] = useState(firstOpen);
+  const [typed, setTyped] = useState<Partial<AdvanceForm>>({});
+  const opening = isNew ? { ...newAdvance(), treasuryId: firstOpen } : storedAdvance(stored, openedWith);
+  const form: AdvanceForm = { ...opening, ...typed };
+  const field = <Name extends keyof AdvanceForm>(name: Name) => ({
+    value: form[name],
+    onChange: (value: AdvanceForm[Name]) => setTyped((before) => ({ ...before, [name]: value })),
+  });
+
+  const sheet = useEntrySheet<AdvanceEntry | AdvanceChange>(isNew ? ADVANCE : ADVANCE_CHANGE, id ?? employee.id, {
+    typed: form,
+    record(press, begun) {
+      const entry = { form, employee, treasuries: treasuries.open };
+      if (!stored) return giveAdvance({ ...entry, begun: begun as AdvanceEntry }, press);
+      return changeAdvance({ ...entry, begun: begun as AdvanceChange, advance: stored }, press);
+    },
+    titleOf: advanceTitle,
+    timeoutText:
+      'Délai dépassé — l’avance a peut-être été enregistrée : vérifiez, puis appuyez sur Reprendre si besoin.',
+    onSaved,
+    onClose,
+  });
+  const lock = stored && advanceLock(stored);
+  const name = <Name>{employeeName(employee)}</Name>;
+
+  return (
+    <FormSheet
+      title={isNew ? <>Avance — {name}</> : <>Modifier avance — {name}</>}
+      initialHeightPct={80}
+      form={sheet.form}
+      action={sheet.isResumed ? 'Reprendre' : isNew ? 'Enregistrer' : 'Mettre à jour'}
+      reading={reading}
+    >
+      {sheet.banner}
+      {lock && !sheet.form.alert && <Note tone="warning" icon="lock" text={lock} />}
+      <FormSection title="Avance sur salaire" icon="cash">
+        <Field label="Date" kind="date" required {...field('date')} />
+        <AmountInput label="Montant" required unit={currencyUnit(employee)} autoFocus {...field('amount')} />
+        {isNew ? (
+          <Note
+            icon="success"
+            text={
+              <>
+                Statut : <strong>Approuvée</strong> (validée à la saisie)
+              </>
+            }
+          >
+            <span>Déduction auto à la paie</span>
+          </Note>
+        ) : (
+          <PickedField
+            label="Statut"
+            title="Statut de l'avance"
+            placeholder="— Sélectionner —"
+            searchable={false}
+            displayValue={<span>{advanceStatusChip(form).label}</span>}
+            options={STATUS_OPTIONS}
+            {...field('status')}
+          />
+        )}
+        {form.status !== 'cancelled' && <SourceTreasuryField treasuries={treasuries} {...field('treasuryId')} />}
+        <Field label="Motif" lines={2} placeholder="ex : urgence médicale, frais scolaires…" {...field('reason')} />
+        {EXPLANATIONS[form.status] && <Note text={EXPLANATIONS[form.status]} />}
+      </FormSection>
+    </FormSheet>
+  );
+}
+
+const newAdvance = () => ({ date: today(), amount: '', reason: '', status: 'approved' }) as const;
+
+const storedAdvance = (advance: Partial<SalaryAdvance> = {}, treasuryId: string): AdvanceForm => ({
+  date: dayOf(advance.date),
+  amount: advance.amount ?? '',
+  reason: advance.reason ?? '',
+  status: advance.status ?? 'pending',
+  treasuryId: advance.treasuryId || treasuryId,
+});
+
+const STATUS_OPTIONS: PickerOption[] = [
+  { value: 'pending', sublabel: 'À sortir de la caisse plus tard' },
+  { value: 'approved', sublabel: 'Sortie immédiate de la caisse' },
+  { value: 'cancelled', sublabel: 'Aucun impact caisse' },
+].map((option) => ({ ...option, label: advanceStatusChip({ status: option.value }).label, translate: 'both' }));
+
+const EXPLANATIONS: Record<string, ReactNode> = {
+  pending: (
+    <>
+      L'avance sera créée avec le statut <strong>En attente</strong>. La sortie en caisse se fera à l'approbation côté
+      desktop.
+    </>
+  ),
+  approved: (
+    <>
+      L'avance sera créée avec le statut <strong>Approuvée</strong>. Un mouvement <strong>OUT</strong> sera enregistré
+      sur la caisse sélectionnée.
+    </>
+  ),
+  cancelled: (
+    <>
+      L'avance sera enregistrée avec le statut <strong>Annulée</strong> à des fins de traçabilité. Aucun impact caisse.
+    </>
+  ),
+};

@@ -1,0 +1,282 @@
+import { hasLeft, isTravelling, lireEcriture, type MarqueEcriture, oublierEcriture } from '../../journal/marker';
+import { MSG_STEP_UNVERIFIABLE, repriseEnAttente, type Step } from '../../journal/recordSteps';
+import type { Press } from '../../journal/useGuardedSend';
+import { documentPresent, type RepereCompte } from '../../journal/verifierEnregistrement';
+import { exceeds, sameAmount, toNumber } from '../../kit/cents';
+import { formatAriary } from '../../kit/formats';
+import { recordPath } from '../../kit/reads/reads';
+import { apiRequest } from '../../link/apiRequest';
+import { currentUser } from '../../link/session';
+import {
+  mouvementDeDocumentExiste,
+  mouvementDocumentEnregistre,
+  repereMouvementDocument,
+} from '../../treasury/earlierEntries';
+import type { Treasury } from '../../treasury/treasuryRecord';
+import { currencyOf, type Employee, employeeName } from '../employeeRecord';
+import { readLive } from '../payroll/payrollReads';
+import type { SalaryAdvance } from '../payroll/payrollRecords';
+import { type CashMove, isWanted, MSG_GONE, moveCash, unreadable, writeEntry } from './entryWrite';
+import { PAYSLIP, type PayslipEntry } from './payslipWrite';
+import { lireCaisse, verifierCaisseAvantSortie } from './verifierCaisseAvantSortie';
+
+export const ADVANCE = 'avance';
+export const ADVANCE_CHANGE = 'avance-modif';
+
+/** What is typed into the sheet. A stored advance may also be "deducted". */
+export interface AdvanceForm {
+  date: string;
+  amount: number | '';
+  reason: string;
+  status: string;
+  treasuryId: string;
+}
+
+/** A new advance. */
+export interface AdvanceEntry {
+  /** The record without its id and times. */
+  advance: { employeeId: string; amount: number; treasuryId: string; [field: string]: unknown };
+  cash: CashMove;
+}
+
+/** A stored advance that changes. */
+export interface AdvanceChange {
+  /** The fields that it takes, but for the time. */
+  advance: { amount: number; [field: string]: unknown };
+  /** The money that moves with it, and how often it had moved before. */
+  cash?: CashMove & { before: RepereCompte };
+}
+
+export const advanceTitle = ({ advance }: AdvanceEntry | AdvanceChange): string =>
+  `avance de ${formatAriary(advance.amount)}`;
+
+// ---------- What is allowed ----------
+
+/** Why an advance cannot be changed any more. One that was paid out can still be cancelled. */
+export function advanceLock({ status, treasuryId }: SalaryAdvance): string | undefined {
+  if (status === 'deducted') return "Cette avance est déjà déduite d'un paiement de salaire et ne peut être modifiée.";
+  return isPaidOut({ status, treasuryId })
+    ? 'Cette avance est déjà sortie en caisse et ne peut être modifiée. Annulez-la pour la retirer.'
+    : undefined;
+}
+
+const isPaidOut = ({ status, treasuryId }: Pick<SalaryAdvance, 'status' | 'treasuryId'>): boolean =>
+  status === 'approved' && Boolean(treasuryId);
+
+/** What is wrong with the form, if anything. `stored`: the advance that it changes. */
+export function advanceRefusal(
+  { date, amount, status, treasuryId }: AdvanceForm,
+  treasuries: readonly Pick<Treasury, 'id' | 'balance'>[],
+  stored?: SalaryAdvance,
+): string | undefined {
+  const lock = stored && advanceLock(stored);
+  if (lock && !(isPaidOut(stored) && status === 'cancelled')) return lock;
+  if (!date) return 'Date requise';
+  if (!(Number(amount) > 0)) return 'Montant doit être > 0';
+  if (status !== 'cancelled' && !treasuryId) return 'Veuillez sélectionner une caisse';
+  const treasury = treasuries.find(({ id }) => id === treasuryId);
+  const isShort = treasury && exceeds(Number(amount), toNumber(treasury.balance));
+  return !stored && status === 'approved' && isShort ? MSG_SHORT : undefined;
+}
+
+const MSG_SHORT = 'Solde caisse insuffisant';
+
+// ---------- A new advance ----------
+
+interface AdvancePress<Entry> {
+  form: AdvanceForm;
+  employee: Employee;
+  treasuries: readonly Treasury[];
+  /** The entry that waits to be finished, when that is what the button says. */
+  begun?: Entry;
+}
+
+/** One press on the button of a new advance. Gives false when an earlier entry was finished, nothing when the press has passed. */
+export async function giveAdvance(
+  { form, employee, treasuries, begun }: AdvancePress<AdvanceEntry>,
+  press: Press,
+): Promise<boolean | undefined> {
+  if (!begun) await checkForm(form, treasuries);
+  const marker = lireEcriture(ADVANCE, employee.id);
+  const earlier = marker?.extra?.requetes as AdvanceEntry | undefined;
+  if (marker && hasLeft(marker) && earlier?.advance) {
+    await readBegun(ADVANCE, employee.id, advanceId(marker), earlier.advance);
+  }
+  return isWanted(press) ? writeAdvance(begun ?? advanceEntry(form, employee)) : undefined;
+}
+
+async function checkForm(form: AdvanceForm, treasuries: readonly Treasury[], stored?: SalaryAdvance): Promise<void> {
+  const { status, treasuryId, amount } = form;
+  const refusal =
+    advanceRefusal(form, treasuries, stored) ??
+    (status === 'approved' &&
+      (await verifierCaisseAvantSortie(lireCaisse(treasuryId), Number(amount), () => MSG_SHORT, currentUser())));
+  if (refusal) throw new Error(refusal);
+}
+
+function advanceEntry(form: AdvanceForm, employee: Employee): AdvanceEntry {
+  const { date, status, treasuryId } = form;
+  const [amount, reason, user] = [Number(form.amount), form.reason.trim(), currentUser()];
+  return {
+    advance: {
+      employeeId: employee.id,
+      date,
+      amount,
+      currency: currencyOf(employee),
+      ...(reason && { reason }),
+      status,
+      treasuryId,
+      createdBy: user?.id,
+      createdByName: user?.fullName || user?.username,
+    },
+    cash: payOut(form, employee),
+  };
+}
+
+function payOut({ amount, reason, treasuryId }: AdvanceForm, employee: Employee): CashMove {
+  const [name, why] = [employeeName(employee), reason.trim()];
+  const description = why ? `Avance employé: ${name} — ${why}` : `Avance employé: ${name}`;
+  return { treasuryId, type: 'out', amount: Number(amount), description };
+}
+
+const advanceId = ({ id }: Pick<MarqueEcriture, 'id'>): string => `ADV${id}`;
+
+/** What an entry makes of an advance. */
+interface MadeAdvance {
+  amount: number;
+  status?: unknown;
+}
+
+/**
+ * Before an entry is finished: its advance may have been cancelled or changed since, and the money must stay where it is. Gives
+ * the advance as it is stored now.
+ */
+async function readBegun(type: string, id: string, storedId: string, made: MadeAdvance): Promise<SalaryAdvance | null> {
+  const stored = await readLive<SalaryAdvance>('salary_advances', storedId).catch(() => {
+    throw new Error(MSG_STEP_UNVERIFIABLE);
+  });
+  const isMade = lireEcriture(type, id)?.etapes.includes('avance') || (type === ADVANCE && stored);
+  if (!isMade || (stored && isAsMade(stored, made))) return stored;
+  oublierEcriture(type, id);
+  throw new Error(stored ? 'Cette avance a changé depuis : rien n’a été envoyé.' : MSG_GONE);
+}
+
+const isAsMade = ({ status, amount }: SalaryAdvance, made: MadeAdvance): boolean =>
+  (status === made.status || status === 'deducted') && sameAmount(toNumber(amount), made.amount);
+
+/** Gives false when an earlier entry was finished in place of this one. */
+const writeAdvance = (entry: AdvanceEntry): Promise<boolean> =>
+  writeEntry(ADVANCE, entry.advance.employeeId, {
+    entry,
+    async find(marker) {
+      const id = advanceId(marker);
+      const held = await Promise.all([documentPresent('salary_advances', id), mouvementDeDocumentExiste(id)]);
+      return held.includes(null) ? null : ['avance', 'mouvement'].filter((_, index) => held[index]);
+    },
+    steps: ({ advance, cash }): Step[] => [
+      {
+        name: 'avance',
+        send: (idempotencyKey, marker) =>
+          apiRequest('/salary_advances', {
+            method: 'POST',
+            idempotencyKey,
+            body: { id: advanceId(marker), ...advance, createdAt: marker.date, updatedAt: marker.date },
+          }),
+      },
+      { name: 'mouvement', keepsKey: true, send: (key, marker) => moveCash(cash, advanceId(marker), key) },
+    ],
+  });
+
+// ---------- A change ----------
+
+/**
+ * One press on the button of a stored advance. A payslip may have deducted it since the page was read, or a colleague may have
+ * paid it out: it is read again first.
+ */
+export async function changeAdvance(
+  { form, employee, treasuries, begun, advance }: AdvancePress<AdvanceChange> & { advance: SalaryAdvance },
+  press: Press,
+): Promise<boolean | undefined> {
+  const { id } = advance;
+  if (begun) {
+    const stored = await readBegun(ADVANCE_CHANGE, id, id, begun.advance);
+    // Still to be cancelled: its money may have left since that was first tried.
+    const isOpen = stored && isPaidOut(stored) && begun.advance.status === 'cancelled';
+    const change = isOpen ? { ...begun, cash: await payBack(stored, employee) } : begun;
+    return isWanted(press) ? writeAdvanceChange(id, change) : undefined;
+  }
+  const refusal = advanceRefusal(form, treasuries, advance);
+  if (refusal) throw new Error(refusal);
+  const stored = await readLive<SalaryAdvance>('salary_advances', id).catch(() => {
+    throw unreadable();
+  });
+  if (!stored) throw new Error(MSG_GONE);
+  await checkForm(form, treasuries, isBeingDeducted(stored) ? { ...stored, status: 'deducted' } : stored);
+  const change = await advanceChange(form, stored, employee);
+  return isWanted(press) ? writeAdvanceChange(id, change) : undefined;
+}
+
+/** A payslip of this phone that waits to be finished has deducted it, and will say so on the advance only then. */
+function isBeingDeducted({ id, employeeId }: SalaryAdvance): boolean {
+  const payslip = repriseEnAttente(PAYSLIP, employeeId)?.extra?.requetes as PayslipEntry | undefined;
+  return payslip?.ties?.salary_advances.includes(id) ?? false;
+}
+
+async function advanceChange(form: AdvanceForm, stored: SalaryAdvance, employee: Employee): Promise<AdvanceChange> {
+  const { date, status } = form;
+  const treasuryId = status === 'cancelled' ? null : form.treasuryId;
+  const advance = { date, amount: Number(form.amount), reason: form.reason.trim() || null, status, treasuryId };
+  if (status !== 'approved') return { advance, cash: await payBack(stored, employee) };
+  const cash = payOut(form, employee);
+  return { advance, cash: { ...cash, before: await countMoves(stored.id, cash) } };
+}
+
+/** What comes back when an advance is cancelled: nothing when the money has never left. */
+async function payBack(stored: SalaryAdvance, employee: Employee): Promise<AdvanceChange['cash']> {
+  if (!isPaidOut(stored)) return undefined;
+  const first = lireEcriture(ADVANCE, stored.employeeId);
+  if (first && advanceId(first) === stored.id && isTravelling(first)) throw unreadable();
+  const amount = toNumber(stored.amount);
+  const [out, back] = [
+    await countMoves(stored.id, { type: 'out', amount }),
+    await countMoves(stored.id, { type: 'in', amount }),
+  ];
+  // The office may pay out under other ids than those by which this phone knows an advance.
+  const isFromPhone = /^ADV[0-9a-f]{20}$/.test(stored.id);
+  if (isFromPhone && out.n <= back.n) return undefined;
+  const description = `Annulation avance employé: ${employeeName(employee)}`;
+  return { treasuryId: stored.treasuryId!, type: 'in', amount, description, before: back };
+}
+
+async function countMoves(id: string, { type, amount }: Pick<CashMove, 'type' | 'amount'>): Promise<RepereCompte> {
+  const count = await repereMouvementDocument(id, type, amount);
+  if (!count) throw unreadable();
+  return count;
+}
+
+const writeAdvanceChange = (id: string, change: AdvanceChange): Promise<boolean> =>
+  writeEntry(ADVANCE_CHANGE, id, {
+    entry: change,
+    async find({ extra }) {
+      const { cash } = (extra?.requetes ?? change) as AdvanceChange;
+      if (!cash) return [];
+      const isMoved = await mouvementDocumentEnregistre(id, cash.type, cash.amount, cash.before);
+      if (isMoved === null) return null;
+      return isMoved ? ['mouvement'] : [];
+    },
+    steps({ advance, cash }): Step[] {
+      const record: Step = {
+        name: 'avance',
+        unchecked: true,
+        send: (idempotencyKey, marker) =>
+          apiRequest(recordPath('salary_advances', id), {
+            method: 'PATCH',
+            idempotencyKey,
+            body: { ...advance, updatedAt: marker.date },
+          }),
+      };
+      if (!cash) return [record];
+      const { before: _, ...move } = cash;
+      return [record, { name: 'mouvement', keepsKey: true, send: (key) => moveCash(move, id, key) }];
+    },
+  });

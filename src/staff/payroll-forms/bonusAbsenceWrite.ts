@@ -1,0 +1,117 @@
+import { recordDocument } from '../../journal/record';
+import { documentPresent } from '../../journal/verifierEnregistrement';
+import { recordPath } from '../../kit/reads/reads';
+import { apiRequest } from '../../link/apiRequest';
+import { currentUser } from '../../link/session';
+import { currencyOf, type Employee } from '../employeeRecord';
+import { type Absence, type Bonus, monthOf } from '../payroll/payrollRecords';
+import { MSG_NEVER_RECEIVED, writeEntry } from './entryWrite';
+
+/** What is typed into the sheet, whichever of the two it records. */
+export interface BonusAbsenceForm {
+  type: string;
+  /** Of a bonus. */
+  amount: number | '';
+  /** The day of a bonus, the first one of an absence. */
+  startDate: string;
+  endDate: string;
+  isPaid: boolean;
+  /** The description of a bonus, the reason of an absence. */
+  text: string;
+}
+
+export type BonusAbsenceKind = 'bonus' | 'absence';
+
+interface Kind {
+  /** Of the write markers; a change adds "-modif". */
+  marker: string;
+  collection: string;
+  prefix: string;
+  /** The field that holds the text. */
+  textField: string;
+  fields(form: BonusAbsenceForm): object;
+}
+
+export const WRITES: Record<BonusAbsenceKind, Kind> = {
+  bonus: {
+    marker: 'prime',
+    collection: 'bonuses',
+    prefix: 'BO',
+    textField: 'description',
+    fields: ({ type, amount, startDate }) => {
+      return { date: startDate, amount: Number(amount), type, period: monthOf(startDate) };
+    },
+  },
+  absence: {
+    marker: 'absence',
+    collection: 'absences',
+    prefix: 'AB',
+    textField: 'reason',
+    fields: ({ type, startDate, endDate, isPaid }) => ({ startDate, endDate, type, isPaid }),
+  },
+};
+
+/** What is wrong with the form, if anything. `stored`: the record that it changes. */
+export function bonusAbsenceRefusal(
+  kind: BonusAbsenceKind,
+  { startDate, endDate, amount }: BonusAbsenceForm,
+  stored?: Bonus | Absence,
+): string | undefined {
+  if (!startDate) return 'Date requise';
+  if (kind === 'bonus') return Number(amount) > 0 ? undefined : 'Montant doit être > 0';
+  if (!endDate || endDate < startDate) return 'La date de fin doit être ≥ date de début';
+  return stored && 'deductedFromPaymentId' in stored && stored.deductedFromPaymentId
+    ? 'Cette absence est déjà liée à un paiement de salaire et ne peut être modifiée.'
+    : undefined;
+}
+
+/** Gives false when an earlier entry turns out to be recorded: this one has not been sent. */
+export async function recordBonusAbsence(
+  kind: BonusAbsenceKind,
+  form: BonusAbsenceForm,
+  employee: Employee,
+): Promise<boolean> {
+  const { marker: type, collection, prefix, textField, fields } = WRITES[kind];
+  const [text, user] = [form.text.trim(), currentUser()];
+  const record = {
+    employeeId: employee.id,
+    ...fields(form),
+    ...(text && { [textField]: text }),
+    ...(kind === 'bonus' && { currency: currencyOf(employee) }),
+  };
+  const author = { createdBy: user?.id, createdByName: user?.fullName || user?.username };
+  const { outcome } = await recordDocument(type, employee.id, {
+    entry: { signature: JSON.stringify(record) },
+    find: (_, { id }) => documentPresent(collection, prefix + id),
+    send: (idempotencyKey, { id, date }) =>
+      apiRequest(`/${collection}`, {
+        method: 'POST',
+        idempotencyKey,
+        body: { id: prefix + id, ...record, createdAt: date, updatedAt: date, ...author },
+      }),
+    neverReceived: MSG_NEVER_RECEIVED,
+  });
+  return outcome === 'recorded' || outcome === 'same';
+}
+
+export function changeBonusAbsence(kind: BonusAbsenceKind, form: BonusAbsenceForm, id: string): Promise<boolean> {
+  const { marker: type, collection, textField, fields } = WRITES[kind];
+  const entry = { ...fields(form), [textField]: form.text.trim() || null };
+  return writeEntry(`${type}-modif`, id, {
+    entry,
+    // Nothing tells one change from another.
+    find: async () => [],
+    steps: (change) => [
+      {
+        name: type,
+        unchecked: true,
+        send: (idempotencyKey, { date }) =>
+          apiRequest(recordPath(collection, id), {
+            method: 'PATCH',
+            idempotencyKey,
+            body: { ...change, updatedAt: date },
+          }),
+      },
+    ],
+  });
+}

@@ -1,0 +1,71 @@
+/*
+ * What advances and payslips have in common: an entry is a record, the money that moves with it, and what follows. A part that
+ * was begun is finished before anything else is written, however long that takes.
+ */
+import { oublierEcriture, sameJson } from '../../journal/marker';
+import { MSG_ETAT_SERVEUR_ILLISIBLE, NothingSent } from '../../journal/record';
+import { ErreurEtapes, recordSteps, type StepsWrite, texteEtapesFaites } from '../../journal/recordSteps';
+import type { Press } from '../../journal/useGuardedSend';
+import { treasuryOperation } from '../../treasury/treasuryWrites';
+
+export const MSG_GONE = 'Elle n’existe plus : elle a peut-être été supprimée.';
+
+/** Another entry has stood under this id, and was finished in its place. */
+export const MSG_EARLIER_FINISHED =
+  'Cet enregistrement existait déjà (l’envoi précédent avait abouti, seule la réponse s’était perdue), avec les valeurs du premier envoi. Rien n’a été modifié : corrigez-le depuis la fiche de l’employé si besoin.';
+
+export const MSG_PERHAPS_HALF_DONE =
+  'Certaines étapes ont peut-être été faites : vérifiez les paiements, les avances et la caisse avant de recommencer.';
+
+export const MSG_NEVER_RECEIVED =
+  'Le serveur n’a pas reçu cette saisie : rien n’est enregistré. Vous pouvez réessayer — elle ne sera jamais enregistrée deux fois.';
+
+/** Nobody may know that nothing has left, unless what has to be known first was read. */
+export const unreadable = () => new NothingSent(MSG_ETAT_SERVEUR_ILLISIBLE);
+
+/**
+ * Records an entry, or finishes the one that was begun before it: gives false when that was another. Fails with the sentence to
+ * show.
+ */
+export async function writeEntry<E>(type: string, id: string, write: StepsWrite<E>): Promise<boolean> {
+  let finished = write.entry;
+  try {
+    await recordSteps<E>(type, id, {
+      ...write,
+      steps(begun, found) {
+        if (isOlderPlan(begun)) {
+          oublierEcriture(type, id);
+          throw new Error(MSG_PERHAPS_HALF_DONE);
+        }
+        finished = begun;
+        return write.steps(begun, found);
+      },
+    });
+  } catch (error) {
+    if (!(error instanceof ErreurEtapes && error.isAbsent)) throw error;
+    const { faites, total } = error;
+    throw new Error(
+      faites > 0
+        ? `Le serveur n’a pas reçu la suite de cette saisie. ${texteEtapesFaites(faites, total)}.`
+        : MSG_NEVER_RECEIVED,
+    );
+  }
+  return sameJson(finished, write.entry);
+}
+
+/** Before its last update the application kept the requests of an entry, of which it cannot tell any more what they were for. */
+export const isOlderPlan = (entry: unknown): boolean => Array.isArray(entry);
+
+/** Whether a press that has read may write: its user may have closed the sheet since, or typed something else. */
+export const isWanted = (press: Press): boolean => press.holdsButton() && press.isOpen();
+
+export interface CashMove {
+  treasuryId: string;
+  type: 'in' | 'out';
+  amount: number;
+  description: string;
+}
+
+/** Money that moves for a document of payroll. */
+export const moveCash = (move: CashMove, documentId: string, key: string): Promise<unknown> =>
+  treasuryOperation('movement', { ...move, documentId, documentType: 'payment', documentNumber: documentId }, key);

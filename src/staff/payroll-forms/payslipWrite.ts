@@ -1,0 +1,198 @@
+import { lireEcriture, type MarqueEcriture, oublierEcriture } from '../../journal/marker';
+import { ErreurEtapes, type Step } from '../../journal/recordSteps';
+import type { Press } from '../../journal/useGuardedSend';
+import { documentPresent } from '../../journal/verifierEnregistrement';
+import { sameAmount } from '../../kit/cents';
+import { formatAriary } from '../../kit/formats';
+import { recordPath } from '../../kit/reads/reads';
+import { apiRequest } from '../../link/apiRequest';
+import type { ErreurApi } from '../../link/errors';
+import { currentUser } from '../../link/session';
+import { mouvementDeDocumentExiste } from '../../treasury/earlierEntries';
+import type { Treasury } from '../../treasury/treasuryRecord';
+import { currencyOf, employeeName } from '../employeeRecord';
+import type { EmployeePay } from '../payroll/payrollReads';
+import { paymentMonth, type SalaryPayment } from '../payroll/payrollRecords';
+import { isWanted, MSG_GONE, moveCash, unreadable, writeEntry } from './entryWrite';
+import {
+  MSG_NET_ABOVE_BALANCE,
+  type PayslipFigures,
+  type PayslipForm,
+  type PayslipTies,
+  payslipFigures,
+} from './payslipFigures';
+import { lireCaisse, verifierCaisseAvantSortie } from './verifierCaisseAvantSortie';
+
+export const PAYSLIP = 'paie';
+
+export interface PayslipEntry {
+  /** The record without its id and times. */
+  payslip: { employeeId: string; period: string; netAmount: number; treasuryId: string; [field: string]: unknown };
+  employeeName: string;
+  /** What it takes, by id. */
+  ties: PayslipTies;
+}
+
+export const payslipTitle = ({ payslip: { period, netAmount } }: PayslipEntry): string =>
+  `fiche de paie ${period} (net ${formatAriary(netAmount)})`;
+
+interface PayslipPress {
+  form: PayslipForm;
+  /** As the page shows it. */
+  pay: EmployeePay;
+  treasuries: readonly Treasury[];
+  /** Reads all of it again; null when that failed. */
+  refresh: () => Promise<EmployeePay | null>;
+  /** The entry that waits to be finished, when that is what the button says. */
+  begun?: PayslipEntry;
+}
+
+/**
+ * One press on the button of a payslip. Another phone may have paid this month, or an advance may have gone since the page was
+ * read: it is read again before each press. Gives false when an earlier entry was finished, nothing when the press has passed.
+ */
+export async function paySalary(
+  { form, pay, treasuries, refresh, begun }: PayslipPress,
+  press: Press,
+): Promise<boolean | undefined> {
+  const figuresOf = ({ employee, lists }: EmployeePay) => {
+    const begunBefore = lireEcriture(PAYSLIP, employee.id);
+    // A payslip that has arrived long after its press does not stand in its own way: it is finished.
+    const payments = lists.payments.filter((payment) => !begunBefore || payment.id !== payslipId(begunBefore));
+    const figures = payslipFigures(form, { employee, lists: { ...lists, payments }, treasuries });
+    if (figures.refusal) throw new Error(figures.refusal);
+    return figures;
+  };
+  const { id } = pay.employee;
+  const shown = begun ? undefined : figuresOf(pay);
+  const now = await refresh();
+  if (!now) throw unreadable();
+  if (!isWanted(press)) return undefined;
+  checkMonth(now.lists.payments, id, begun?.payslip.period ?? form.period);
+  if (begun) return writePayslip(begun);
+
+  const figures = figuresOf(now);
+  const { netAmount } = figures.amounts;
+  if (!sameAmount(netAmount, shown!.amounts.netAmount)) throw new Error(MSG_NET_CHANGED);
+  const refusal = await verifierCaisseAvantSortie(lireCaisse(form.treasuryId), netAmount, () => MSG_NET_ABOVE_BALANCE);
+  if (refusal) throw new Error(refusal);
+  return isWanted(press) ? writePayslip(payslipEntry(form, now, figures)) : undefined;
+}
+
+const MSG_NET_CHANGED =
+  'Le net à payer a changé : rien n’a été enregistré. Vérifiez les montants, puis appuyez de nouveau.';
+
+function payslipEntry(
+  { period, date, method, reference, notes, treasuryId }: PayslipForm,
+  { employee }: Pick<EmployeePay, 'employee'>,
+  { amounts, ties }: Pick<PayslipFigures, 'amounts' | 'ties'>,
+): PayslipEntry {
+  const user = currentUser();
+  return {
+    payslip: {
+      employeeId: employee.id,
+      period,
+      date,
+      ...amounts,
+      currency: currencyOf(employee),
+      method,
+      reference: reference.trim() || null,
+      notes: notes.trim() || null,
+      treasuryId,
+      createdBy: user?.id,
+      createdByName: user?.fullName || user?.username,
+    },
+    employeeName: employeeName(employee),
+    ties,
+  };
+}
+
+const payslipId = ({ id }: Pick<MarqueEcriture, 'id'>): string => `PAY${id}`;
+
+/**
+ * Before each press, also one that finishes an entry: fails when the month is paid. `payments`: the employee's live ones, read
+ * after the press.
+ */
+function checkMonth(payments: readonly SalaryPayment[], employeeId: string, period: string): void {
+  // As it stands now: another press may have ended during the read.
+  const marker = lireEcriture(PAYSLIP, employeeId);
+  const steps = marker?.etapes ?? [];
+  const own = marker && payments.find(({ id }) => id === payslipId(marker));
+  if (steps.includes('fiche') && !own) {
+    oublierEcriture(PAYSLIP, employeeId);
+    throw new Error(MSG_GONE);
+  }
+  if (steps.includes('mouvement')) return;
+  // An earlier entry that has arrived late would be finished first: its month must not be paid either.
+  const months = [period, own && paymentMonth(own)];
+  const other = payments.find((payment) => payment !== own && months.includes(paymentMonth(payment)));
+  if (other) throw new Error(`Une fiche de paie existe déjà pour ${paymentMonth(other)}.`);
+}
+
+/** Gives false when an earlier entry was finished in place of this one. */
+async function writePayslip(entry: PayslipEntry): Promise<boolean> {
+  try {
+    return await writeEntry(PAYSLIP, entry.payslip.employeeId, {
+      entry,
+      async find(marker) {
+        const id = payslipId(marker);
+        const held = await Promise.all([documentPresent('salary_payments', id), mouvementDeDocumentExiste(id)]);
+        return held.includes(null) ? null : ['fiche', 'mouvement'].filter((_, index) => held[index]);
+      },
+      steps: payslipSteps,
+    });
+  } catch (error) {
+    throw hasOtherBenefits(error) ? new Error(MSG_BENEFITS) : error;
+  }
+}
+
+function payslipSteps({ payslip, employeeName, ties }: PayslipEntry): Step[] {
+  const { netAmount: amount, treasuryId, period } = payslip;
+  const tie = (prefix: string, collection: keyof PayslipTies, fields: object = {}) =>
+    ties[collection].map(
+      (id): Step => ({
+        name: `${prefix}:${id}`,
+        unchecked: true,
+        send: (idempotencyKey, marker) =>
+          apiRequest(recordPath(collection, id), {
+            method: 'PATCH',
+            idempotencyKey,
+            body: { ...fields, deductedFromPaymentId: payslipId(marker), updatedAt: marker.date },
+          }),
+      }),
+    );
+  const cash = { treasuryId, type: 'out', amount, description: `Salaire ${period}: ${employeeName}` } as const;
+  const payment: Step = {
+    name: 'mouvement',
+    keepsKey: true,
+    send: (key, marker) => moveCash(cash, payslipId(marker), key),
+  };
+  return [
+    {
+      name: 'fiche',
+      send: (idempotencyKey, marker) =>
+        apiRequest('/salary_payments', {
+          method: 'POST',
+          idempotencyKey,
+          body: { id: payslipId(marker), ...payslip, updatedAt: marker.date, createdAt: marker.date },
+        }),
+    },
+    ...(amount > 0 ? [payment] : []),
+    ...tie('adv', 'salary_advances', { status: 'deducted' }),
+    ...tie('abs', 'absences'),
+    ...tie('ded', 'employee_deductions', { status: 'deducted' }),
+  ];
+}
+
+const MSG_BENEFITS =
+  'Cet employé a un avantage : payez ce salaire au bureau, sur un poste à jour. Rien n’a été enregistré.';
+
+function hasOtherBenefits(error: unknown): boolean {
+  if (error instanceof ErreurEtapes && error.faites > 0) return false;
+  const failures = [error, (error as ErreurEtapes).causeOriginale] as (Partial<ErreurApi> | undefined)[];
+  return failures.some(
+    (failure) =>
+      failure?.code === 'AVANTAGES_PAIE_DIFFERENTE' ||
+      failure?.brut?.includes('ne contient pas les avantages de l’employé'),
+  );
+}

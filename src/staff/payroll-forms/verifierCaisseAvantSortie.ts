@@ -1,0 +1,43 @@
+import { exceeds, toNumber } from '../../kit/cents';
+import { isTrue } from '../../kit/reads/recordValues';
+import { avecRelance } from '../../link/avecRelance';
+import { isMissing } from '../../link/errors';
+import type { MobileUser } from '../../link/session';
+import { parseAssignedUserIds, type Treasury } from '../../treasury/treasuryRecord';
+import { readTreasury } from '../../treasury/useTreasuries';
+
+type LectureCaisse = { status: 'found'; doc: Treasury } | { status: 'notFound' | 'error'; doc?: undefined };
+
+/** A payment waits no longer than this for a look at its cash box. */
+const LOOK_MS = 8_000;
+
+/**
+ * A look at the cash box before money leaves it. Gives the reason why it cannot, else null: a cash box that cannot be read
+ * holds nothing up, for the server computer decides in any case.
+ */
+export async function verifierCaisseAvantSortie(
+  read: () => Promise<LectureCaisse>,
+  amount: number,
+  sayInsufficient: (name: string, balance: number) => string,
+  user?: Pick<MobileUser, 'id' | 'role'> | null,
+): Promise<string | null> {
+  if (!(amount > 0)) return null;
+  const wait = { relanceApresMs: 0, attenteFinaleMs: LOOK_MS };
+  const { status, doc } = await avecRelance(read, wait).catch((): LectureCaisse => ({ status: 'error' }));
+  if (status === 'notFound') return 'Caisse introuvable';
+  if (!doc) return null;
+  const { assignedUserIds, isOpen, name } = doc;
+  const isAssigned = () => assignedUserIds === undefined || parseAssignedUserIds(assignedUserIds).includes(user!.id);
+  if (user && user.role !== 'admin' && !isAssigned()) return "Accès refusé : vous n'êtes pas affecté à cette caisse";
+  if (!isTrue(isOpen)) return 'Caisse fermée';
+  const balance = toNumber(doc.balance);
+  return exceeds(amount, balance) ? sayInsufficient(name ?? '', balance) : null;
+}
+
+export const lireCaisse = (id: string) => async (): Promise<LectureCaisse> => {
+  try {
+    return { status: 'found', doc: await readTreasury(id) };
+  } catch (error) {
+    return { status: isMissing(error) ? 'notFound' : 'error' };
+  }
+};

@@ -1,0 +1,177 @@
+/* What is deleted, and what stands in the way. Each request is plain: `useRemoval` guards it. */
+import { timeNow } from '../../journal/saveRecord';
+import { toNumber } from '../../kit/cents';
+import { enumerate } from '../../kit/enumerate';
+import { formatAriary, formatDateCourte } from '../../kit/formats';
+import { recordPath } from '../../kit/reads/reads';
+import { apiRequest } from '../../link/apiRequest';
+import { type Employee, employeeName } from '../employeeRecord';
+import { MSG_PERHAPS_HALF_DONE } from '../payroll-forms/entryWrite';
+import type { EmployeePay, Staff } from './payrollReads';
+import { bonusMonth, type EditableRecord, type PayrollLists, paymentMonth, type SalaryPayment } from './payrollRecords';
+
+/** A dialog of the page. */
+export interface Question {
+  title: string;
+  message: string;
+}
+
+/** `Data`: what the page reads. */
+export interface Removal<Data> {
+  /** Of the record. */
+  id: string;
+  /** Why it cannot go, by what was read; "gone" when somebody else has deleted it. */
+  refusal: (data: Data) => Question | 'gone' | undefined;
+  question: Question;
+  run: (data: Data) => Promise<unknown>;
+  /** Begins the sentence about a failure. */
+  failure: string;
+  advice?: string;
+}
+
+const IMPOSSIBLE = 'Suppression impossible';
+const BLOCKED = 'Suppression bloquée';
+
+/** The money of a payslip has left a treasury: it can neither be changed nor cancelled here. */
+export const MSG_PAID_OUT = 'Paiement sorti en caisse — verrouillé (non modifiable).';
+
+// ---------- Records of an employee's pay ----------
+
+export function recordRemoval(entry: EditableRecord): Removal<EmployeePay> {
+  const { kind, record } = entry;
+  const { id } = record;
+  /** Applies a refusal to the record as it stands now. */
+  const asRead =
+    <List extends keyof PayrollLists>(
+      list: List,
+      refuse: (now: PayrollLists[List][number], lists: PayrollLists) => Question | undefined,
+    ) =>
+    ({ lists }: EmployeePay) => {
+      const now = lists[list].find((other) => other.id === id);
+      return now ? refuse(now, lists) : 'gone';
+    };
+  switch (kind) {
+    case 'advance':
+      return {
+        id,
+        refusal: asRead('advances', ({ status, treasuryId }) => {
+          if (status === 'deducted')
+            return { title: IMPOSSIBLE, message: "Cette avance est déjà déduite d'un salaire." };
+          if (status !== 'approved' || !treasuryId) return undefined;
+          return { title: IMPOSSIBLE, message: 'Cette avance est sortie en caisse. Annulez-la pour la rembourser.' };
+        }),
+        question: {
+          title: "Supprimer l'avance ?",
+          message: `Avance de ${formatAriary(record.amount)} du ${formatDateCourte(record.date)}`,
+        },
+        run: () => markDeleted('salary_advances', id),
+        failure: 'Suppression de l’avance impossible',
+      };
+    case 'bonus':
+      return {
+        id,
+        // One bonus cannot be told from another in the total of a payslip.
+        refusal: asRead('bonuses', (bonus, { payments }) => {
+          const holds = (payment: SalaryPayment) =>
+            paymentMonth(payment) === bonusMonth(bonus) && toNumber(payment.bonusTotal) > 0;
+          const paid = payments.find(holds);
+          if (!paid) return undefined;
+          return { title: BLOCKED, message: `Cette prime est incluse dans la fiche de paie ${paymentMonth(paid)}.` };
+        }),
+        question: { title: 'Supprimer la prime ?', message: `Prime de ${formatAriary(record.amount)}` },
+        run: () => markDeleted('bonuses', id),
+        failure: 'Suppression de la prime impossible',
+      };
+    case 'absence':
+      return {
+        id,
+        refusal: asRead('absences', ({ deductedFromPaymentId }) =>
+          deductedFromPaymentId
+            ? { title: BLOCKED, message: 'Cette absence est liée à une fiche de paie.' }
+            : undefined,
+        ),
+        question: {
+          title: "Supprimer l'absence ?",
+          message: `${formatDateCourte(record.startDate)} → ${formatDateCourte(record.endDate)}`,
+        },
+        run: () => markDeleted('absences', id),
+        failure: 'Suppression de l’absence impossible',
+      };
+    case 'payment':
+      return {
+        id,
+        // The office may have paid it out since.
+        refusal: asRead('payments', ({ treasuryId }) =>
+          treasuryId ? { title: BLOCKED, message: MSG_PAID_OUT } : undefined,
+        ),
+        question: {
+          title: 'Supprimer ce paiement de salaire ?',
+          message: `Net : ${formatAriary(record.netAmount)} — ${paymentMonth(record)}. Les avances/absences déduites seront restaurées.`,
+        },
+        run: ({ lists }) => cancelPayment(id, lists),
+        failure: 'Suppression du paiement interrompue',
+        advice: MSG_PERHAPS_HALF_DONE,
+      };
+  }
+}
+
+/** A payslip goes, and gives back what it had taken, one record after the other. */
+async function cancelPayment(id: string, lists: PayrollLists): Promise<void> {
+  const updatedAt = timeNow();
+  const free = { deductedFromPaymentId: null, updatedAt };
+  const isTaken = (record: { deductedFromPaymentId?: string | null }) => record.deductedFromPaymentId === id;
+  await patch('salary_payments', id, { deletedAt: updatedAt });
+  for (const advance of lists.advances.filter(isTaken))
+    await patch('salary_advances', advance.id, { status: 'approved', ...free });
+  for (const absence of lists.absences.filter(isTaken)) await patch('absences', absence.id, free);
+  for (const deduction of lists.deductions.filter(isTaken))
+    await patch('employee_deductions', deduction.id, { status: 'pending', ...free });
+}
+
+// ---------- Employees ----------
+
+/** On his own page. */
+export const employeeRemoval = (employee: Employee): Removal<EmployeePay> => ({
+  ...removalOf(employee),
+  refusal({ lists: { advances, bonuses, absences, payments } }) {
+    if ([advances, bonuses, absences, payments].every(({ length }) => length === 0)) return undefined;
+    const message = 'Cet employé a des données associées (paiements, avances, primes, absences).';
+    return { title: IMPOSSIBLE, message };
+  },
+});
+
+/** In the list, which knows nothing of absences. */
+export const listedEmployeeRemoval = (employee: Employee): Removal<Staff> => ({
+  ...removalOf(employee),
+  refusal(staff) {
+    if (!staff.employees.some(({ id }) => id === employee.id)) return 'gone';
+    const count = (records: readonly { employeeId: string }[]) =>
+      records.filter(({ employeeId }) => employeeId === employee.id).length;
+    const [payments, advances, bonuses] = [count(staff.payments), count(staff.advances), count(staff.bonuses)];
+    const parts = enumerate([
+      payments > 0 && { alone: `${payments} paiement(s)` },
+      advances > 0 && { alone: `${advances} avance(s)`, next: (before) => `${before}, ${advances} avance(s)` },
+      bonuses > 0 && { alone: `${bonuses} prime(s)`, next: (before) => `${before}, ${bonuses} prime(s)` },
+    ]);
+    if (!parts) return undefined;
+    return { title: IMPOSSIBLE, message: `${employeeName(employee)} a des données associées : ${parts}.` };
+  },
+});
+
+const removalOf = (employee: Employee) => ({
+  id: employee.id,
+  question: {
+    title: 'Supprimer cet employé ?',
+    message: `${employeeName(employee)} sera supprimé définitivement.`,
+  },
+  run: () => markDeleted('employees', employee.id),
+  failure: 'Suppression de l’employé impossible',
+});
+
+// ---------- Requests ----------
+
+const markDeleted = (collection: string, id: string): Promise<unknown> =>
+  patch(collection, id, { deletedAt: timeNow() });
+
+const patch = (collection: string, id: string, body: object) =>
+  apiRequest(recordPath(collection, id), { method: 'PATCH', body });

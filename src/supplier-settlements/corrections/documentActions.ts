@@ -1,0 +1,223 @@
+import { lireEcriture, majEcriture, ONE, oublierEcriture } from '../../journal/marker';
+import { entryOf } from '../../journal/record';
+import { timeNow } from '../../journal/saveRecord';
+import { queryCollection, recordPath } from '../../kit/reads/reads';
+import { apiRequest } from '../../link/apiRequest';
+import type { ErreurApi } from '../../link/errors';
+import type { SupplierDocument, SupplierSettlement } from '../../purchasing/supplierRecord';
+import { resetSuppliersCache, supplierOperation } from '../../purchasing/supplierWrites';
+import { bordereauOrigine, readBaseOrder } from '../mergedOrigins';
+import { lireDocumentFournisseur } from '../payments/recordedPayments';
+import {
+  bonDeBaseDuBordereau,
+  estFactureAnnulee,
+  type IdStamp,
+  operationInconnueDuServeur,
+  tamponId,
+  trimmed,
+} from '../settlementRecord';
+import { cancellationAdjustments, deletionReversals } from './stockCorrections';
+
+/**
+ * What takes documents of a settlement back. The server computer would take these requests twice: each asks first how things
+ * stand. They give what their user has to know besides their success, and fail with the sentence to show.
+ */
+
+export interface News {
+  title: string;
+  message?: string;
+}
+
+export const UNREADABLE: News = {
+  title: 'Relecture impossible',
+  message:
+    'Les documents du bordereau n’ont pas pu être relus. Rien n’a été envoyé : vérifiez la connexion et réessayez.',
+};
+
+const GONE: News = {
+  title: 'Document introuvable',
+  message: 'Ce document n’existe plus : il a peut-être été supprimé.',
+};
+
+const ALREADY_CANCELLED: News = { title: 'Annulation déjà enregistrée' };
+
+/** By an earlier attempt, or by one whose answer was lost. */
+const CANCELLED_BEFORE: News = {
+  ...ALREADY_CANCELLED,
+  message: "L'avoir d'annulation est déjà enregistré (la réponse s'est perdue en route). Rien n'a été refait.",
+};
+
+// ---------- Invoices ----------
+
+/**
+ * Of the write marker, which keeps the ids of a cancellation until its outcome is known. Every attempt makes the same credit
+ * note, also after its user has left the page, and the server computer takes that one once.
+ */
+const CANCELLATION = 'annuler-facture-fournisseur';
+
+/** Makes a credit note of the whole invoice and takes its goods out of the stock again. */
+export async function cancelInvoice(
+  settlement: SupplierSettlement,
+  invoice: SupplierDocument,
+): Promise<News | undefined> {
+  const { id } = invoice;
+  const creditNote = cancellationOf(settlement, invoice, keepStamp(id));
+  const known = await findDocuments({ cancelledInvoiceId: id });
+  if (!known) return UNREADABLE;
+  if (estFactureAnnulee(id, known)) {
+    oublierEcriture(CANCELLATION, id);
+    return known.some((other) => other.id === creditNote.id) ? CANCELLED_BEFORE : ALREADY_CANCELLED;
+  }
+  const orderId = trimmed(invoice.orderId) || bonDeBaseDuBordereau(settlement);
+  const stockAdjustments = cancellationAdjustments(invoice, invoice.warehouseId || (await warehouseOfOrder(orderId)));
+  try {
+    const body = { settlementId: settlement.id, documentId: id, creditNote, stockAdjustments };
+    await supplierOperation('supplier-cancel-invoice', body);
+  } catch (error) {
+    const found = await findDocuments({ id: creditNote.id });
+    const isRecorded = found?.some(({ deletedAt }) => !deletedAt);
+    // Deleted at the office since: its id stays taken, and the next attempt needs another.
+    const isTaken = found !== undefined && (error as Partial<ErreurApi>).dejaEnregistre;
+    if (isRecorded || isTaken) oublierEcriture(CANCELLATION, id);
+    if (!isRecorded) throw error;
+    return CANCELLED_BEFORE;
+  }
+  oublierEcriture(CANCELLATION, id);
+  return undefined;
+}
+
+function keepStamp(invoiceId: string): IdStamp {
+  const stamp = entryOf<IdStamp>(lireEcriture(CANCELLATION, invoiceId)) ?? tamponId();
+  // Not known to be recorded, and it may yet arrive: such a marker outlives the application.
+  majEcriture(CANCELLATION, invoiceId, { requests: { [ONE]: { state: 'absent' } }, extra: { contenu: stamp } });
+  return stamp;
+}
+
+function cancellationOf(
+  { id: settlementId }: SupplierSettlement,
+  { id, supplierId, supplierName, amount, lines = [] }: SupplierDocument,
+  { ts, salt }: IdStamp,
+): SupplierDocument {
+  const now = timeNow();
+  return {
+    id: `SCN${ts}${salt}`,
+    type: 'creditNote',
+    number: `AN${String(ts).slice(-6)}`,
+    date: now,
+    supplierId,
+    supplierName,
+    amount,
+    isUsedInSettlement: true,
+    settlementId,
+    creditNoteType: 'cancellation',
+    cancelledInvoiceId: id,
+    lines: lines.map((line, index) => ({ ...line, id: `L${ts}${index}${salt}` })),
+    createdAt: now,
+    updatedAt: now,
+  };
+}
+
+/** Nothing when they could not be read. */
+const findDocuments = (where: Record<string, unknown>): Promise<SupplierDocument[] | undefined> =>
+  queryCollection<SupplierDocument>('supplier_documents', { where }).catch(() => undefined);
+
+export async function removeInvoice(settlement: SupplierSettlement, { id }: SupplierDocument): Promise<void> {
+  const isMerged = bordereauOrigine(settlement, id) !== '';
+  const operation = isMerged ? 'supplier-remove-invoice-alone' : 'supplier-remove-invoice';
+  await supplierOperation(operation, { settlementId: trimmed(settlement.id), documentId: trimmed(id) }).catch(
+    sayIfOld(
+      "Retrait impossible : le serveur de ZUVI est trop ancien pour ce retrait. Mettez d'abord ZUVI à jour sur l'ordinateur serveur, puis recommencez. Rien n'a été retiré.",
+    ),
+  );
+}
+
+export interface InvoiceMove {
+  sourceSettlementId: string;
+  documentId: string;
+  targetSettlementId: string;
+  /** The server computer makes the same request once. */
+  requestId: string;
+  stationId: string;
+}
+
+/** Tells whether the invoice's purchase order followed it. */
+export async function moveInvoice(move: InvoiceMove): Promise<boolean> {
+  const answer = await supplierOperation<{ bon?: { suit?: unknown } | null } | null>(
+    'supplier-move-invoice',
+    move,
+  ).catch(
+    sayIfOld(
+      "Déplacement impossible : le serveur de ZUVI est trop ancien pour déplacer une facture. Mettez d'abord ZUVI à jour sur l'ordinateur serveur, puis recommencez. Rien n'a été déplacé.",
+    ),
+  );
+  return !answer?.bon || answer.bon.suit === true;
+}
+
+const sayIfOld = (sentence: string) => (error: unknown) => {
+  throw operationInconnueDuServeur(error) ? new Error(sentence) : error;
+};
+
+// ---------- Credit notes and payments ----------
+
+/** What it took out of the stock comes back. */
+export async function deleteCreditNote(
+  settlement: SupplierSettlement,
+  creditNote: SupplierDocument,
+): Promise<News | undefined> {
+  const missing = await whyMissing(creditNote);
+  if (missing) return missing;
+  const stockReversals = deletionReversals(creditNote, await warehouseOfCreditNote(settlement, creditNote));
+  const body = { settlementId: settlement.id, documentId: creditNote.id, stockReversals };
+  await supplierOperation('supplier-delete-credit-note', body);
+  return undefined;
+}
+
+/** `motif`: why, of 3 characters at least. */
+export async function deletePayment(
+  settlement: SupplierSettlement,
+  payment: SupplierDocument,
+  motif: string,
+): Promise<News | undefined> {
+  const missing = await whyMissing(payment);
+  if (missing) return missing;
+  const body = { settlementId: settlement.id, documentId: payment.id, motif: motif.trim() };
+  const answer = await supplierOperation<{ rebateNote?: unknown } | null>('supplier-delete-payment', body);
+  return answer?.rebateNote ? { title: 'Ristourne supprimée', message: String(answer.rebateNote) } : undefined;
+}
+
+/** An earlier deletion whose answer was lost may have taken it away. */
+async function whyMissing({ id }: SupplierDocument): Promise<News | undefined> {
+  const { etat } = await lireDocumentFournisseur(id);
+  if (etat === 'present') return undefined;
+  return etat === 'inconnu' ? UNREADABLE : GONE;
+}
+
+// ---------- Warehouses ----------
+
+async function warehouseOfCreditNote(settlement: SupplierSettlement, creditNote: SupplierDocument) {
+  const { warehouseId, cancelledInvoiceId } = creditNote;
+  if (warehouseId) return warehouseId;
+  const { doc: invoice } = cancelledInvoiceId ? await lireDocumentFournisseur(cancelledInvoiceId) : {};
+  return (
+    trimmed(invoice?.warehouseId) ||
+    (await warehouseOfOrder(trimmed(invoice?.orderId))) ||
+    warehouseOfOrder(bonDeBaseDuBordereau(settlement))
+  );
+}
+
+/** None when nobody knows it: the server computer then takes its own. */
+async function warehouseOfOrder(id: string): Promise<string | undefined> {
+  const order = id ? await readBaseOrder(id) : 'none';
+  return typeof order === 'string' ? undefined : (order.warehouseId ?? undefined);
+}
+
+// ---------- The archive ----------
+
+export async function archiveSettlement({ id }: SupplierSettlement): Promise<void> {
+  const body = { status: 'paid', updatedAt: timeNow() };
+  await apiRequest(recordPath('supplier_settlements', id), { method: 'PATCH', body });
+  resetSuppliersCache();
+}
+
+export const unarchiveSettlement = ({ id }: SupplierSettlement): Promise<unknown> =>
+  supplierOperation('supplier-settlement-unarchive', { settlementId: id });

@@ -1,0 +1,124 @@
+import { MSG_NOT_SENT } from '../../collection/confirmDue';
+import { isHeard, pressOn } from '../../journal/delivery';
+import { watchEarlierSend } from '../../journal/earlierSend';
+import { holdEcriture, lireEcriture, type MarqueEcriture, noterExtra, oublierEcriture } from '../../journal/marker';
+import { entryOf } from '../../journal/record';
+import type { DocumentMessage } from '../../journal/useDocumentSend';
+import type { EnvoiPrecedent } from '../../journal/useEnvoiPrecedent';
+import { createScreenState } from '../../kit/screenState';
+import type { Stop } from '../../link/platform';
+import type { SupplierSettlement } from '../../purchasing/supplierRecord';
+import { addPaymentToSettlement } from '../../purchasing/supplierWrites';
+import { eachPart, SLIP_PARTS, type SlipPart } from '../../slips/slipParts';
+import { type PaymentEntry, partsOf, paymentFields, paymentWords } from './paymentEntry';
+import { sayPaid, sayUnpaid } from './paymentOutcomes';
+import { PAYMENT, payParts, presentParts } from './paymentWrite';
+import {
+  type HeldPayments,
+  PART_LETTERS,
+  paymentId,
+  readHeldPayments,
+  verifierPaiementFournisseur,
+} from './recordedPayments';
+
+/** What one opening of the payment sheet knows of the payments that it, or an earlier one, has sent. */
+export interface PaymentState {
+  /** An earlier send of which nobody has told the user yet what became of it. */
+  precedent: EnvoiPrecedent | null;
+  /** The outcome of a press or of the earlier send: nothing more is sent in this opening. */
+  message: DocumentMessage | undefined;
+}
+
+export function openSupplierPayment(settlement: SupplierSettlement) {
+  const { id } = settlement;
+  const { read: state, change, subscribe } = createScreenState<PaymentState>({ precedent: null, message: undefined });
+  /** The user knows that one part is recorded and the other is not. */
+  let isTold = false;
+
+  let held: HeldPayments = eachPart(() => ({ etat: 'inconnu' }));
+  const find = async (marker: MarqueEcriture) => {
+    held = await readHeldPayments(marker.id);
+    return presentParts(held);
+  };
+  const earlierSend = watchEarlierSend(PAYMENT, id, find, (earlier) => {
+    if (!earlier) return change({ precedent: null });
+    const { marker } = earlier;
+    const sent = { libelle: entryOf<{ libelle: string }>(marker)?.libelle ?? '', envoyeLe: marker.date };
+    if (earlier.state === 'checking') return change({ precedent: { etat: 'verification', ...sent } });
+    if (earlier.state === 'unknown') return change({ precedent: { etat: 'inconnu', ...sent } });
+    const found = verifierPaiementFournisseur(held, sentParts(marker));
+    if (!found) return change({ precedent: { etat: 'absent', ...sent } });
+    isTold = true;
+    change({ precedent: null, message: { text: found.message, attention: found.supprime } });
+  });
+
+  return {
+    state,
+    subscribe,
+
+    /** The sheet shows, until the result is called. A payment under way then goes on. */
+    start(): Stop {
+      const release = holdEcriture({ type: PAYMENT, id });
+      void earlierSend.check();
+      return () => {
+        earlierSend.drop();
+        // Otherwise his next payment would be taken for the rest of this one.
+        if (isTold && isPartlySettled(lireEcriture(PAYMENT, id))) oublierEcriture(PAYMENT, id);
+        release();
+      };
+    },
+    /** Asks the server computer about a send in doubt. */
+    check: earlierSend.check,
+    hide: () => change({ precedent: null }),
+    /** The user says that his payment is another one: it gets ids of its own. */
+    startAnew(): void {
+      earlierSend.drop();
+      oublierEcriture(PAYMENT, id);
+      change({ precedent: null });
+    },
+
+    /**
+     * Tells whether every part was paid now; what else there is to say becomes the message. Fails with the sentence to show.
+     * `confirm` fails when the settlement is not as the user has seen it. `onPaid`: a part that he need not type again.
+     */
+    async pay(entry: PaymentEntry, onPaid: (part: SlipPart) => void, confirm?: () => Promise<void>): Promise<boolean> {
+      const press = pressOn(PAYMENT, id);
+      await confirm?.();
+      // The sheet has gone meanwhile, or another user has signed in: nothing leaves in his name.
+      if (!isHeard(press)) throw new Error(MSG_NOT_SENT);
+      const parts = partsOf(entry.amounts);
+      const result = await payParts(
+        id,
+        parts.map((part) => ({
+          part,
+          amount: entry.amounts[part] ?? 0,
+          treasuryId: entry.treasury?.id ?? '',
+          send(idempotencyKey, marker) {
+            noterExtra(PAYMENT, id, 'contenu', { libelle: paymentWords(entry.amounts) });
+            noterExtra(PAYMENT, id, 'cibles', parts.map((sent) => PART_LETTERS[sent]).join(''));
+            return addPaymentToSettlement(id, paymentFields(entry, part, settlement, marker.date), {
+              id: paymentId(marker.id, part),
+              idempotencyKey,
+            });
+          },
+        })),
+      );
+      if (result.error) {
+        for (const part of result.recorded) onPaid(part);
+        isTold ||= result.recorded.length > 0;
+        throw new Error(sayUnpaid(result, parts));
+      }
+      change({ message: sayPaid(result, parts) });
+      return state().message === undefined;
+    },
+  };
+}
+
+const sentParts = ({ extra }: MarqueEcriture): SlipPart[] =>
+  SLIP_PARTS.filter((part) => String(extra?.cibles ?? '').includes(PART_LETTERS[part]));
+
+/** Some of it is recorded, and nothing else of it can arrive any more. */
+const isPartlySettled = (marker: MarqueEcriture | null): boolean =>
+  marker !== null &&
+  marker.etapes.length > 0 &&
+  Object.values(marker.requests).every(({ state }) => state === 'recorded' || state === 'planned');
