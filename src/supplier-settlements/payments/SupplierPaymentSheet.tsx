@@ -10,6 +10,7 @@ import { FormSection } from '../../kit/fields/FormSection';
 import { formatAriary } from '../../kit/formats';
 import { felt } from '../../kit/gestures';
 import { Num } from '../../kit/Num';
+import { TotalLine } from '../../kit/TotalLine';
 import { platform } from '../../link/platform';
 import type { SupplierSettlement } from '../../purchasing/supplierRecord';
 import { eachPart, type Parts, SLIP_PARTS, sumOf } from '../../slips/slipParts';
@@ -144,12 +145,9 @@ function Payment({
           />
         ))}
       </FormSection>
-      <p className="total-line">
-        <span>Total</span>
-        <b>
-          <Num>{formatAriary(total)}</Num>
-        </b>
-      </p>
+      <TotalLine label="Total">
+        <Num>{formatAriary(total)}</Num>
+      </TotalLine>
       <ChoiceField
         label="Méthode"
         options={METHOD_CHOICES}
