@@ -13,6 +13,8 @@ export default defineConfig(({ mode }) => ({
     target: 'chrome89',
     // One style sheet with the first load: a page whose own sheet failed to load would be shown without it at a retry.
     cssCodeSplit: false,
+    // A translation catalogue is loaded whole, and only by those who have chosen its language.
+    chunkSizeWarningLimit: 1000,
     outDir: mode === 'practice' ? '../dist-practice' : '../dist',
     emptyOutDir: true,
     rollupOptions: { input: fileURLToPath(new URL('src/index-mobile.html', import.meta.url)) },

@@ -1,9 +1,13 @@
 import { defineConfig } from 'vitest/config';
 
-export default defineConfig({
+const SOAK = 'tests/soak/*.test.ts';
+
+// `vitest --mode soak` plays the soak alone, and plays it long.
+export default defineConfig(({ mode }) => ({
   test: {
-    include: ['src/**/*.test.{ts,tsx}', 'dev-server/**/*.test.ts', 'scripts/**/*.test.ts', 'tests/soak/*.test.ts'],
+    include:
+      mode === 'soak' ? [SOAK] : ['src/**/*.test.{ts,tsx}', 'dev-server/**/*.test.ts', 'scripts/**/*.test.ts', SOAK],
     environment: 'node',
     testTimeout: 20_000,
   },
-});
+}));

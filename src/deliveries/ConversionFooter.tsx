@@ -3,6 +3,7 @@ import { Button, SmallButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
 import { formatAriary, formatNombre } from '../kit/formats';
 import { Num } from '../kit/Num';
+import { SheetButtons } from '../kit/sheets/SheetButtons';
 import type { ConversionView } from './confirmState';
 import type { ConversionPhase } from './conversion';
 
@@ -70,10 +71,7 @@ export function ConversionFooter({ view, busy, onCancel, onConfirm }: FooterProp
         <span className="is-soft">hors TVA</span>
         {resume.articles > 0 && <StockChip stock={view.stock} />}
       </p>
-      <div className="buttons">
-        <Button disabled={busy} onClick={onCancel}>
-          Annuler
-        </Button>
+      <SheetButtons busy={busy} onCancel={onCancel}>
         <Button
           look="accent"
           className="conversion-confirm"
@@ -83,7 +81,7 @@ export function ConversionFooter({ view, busy, onCancel, onConfirm }: FooterProp
         >
           {busy ? 'Conversion...' : 'Confirmer la livraison'}
         </Button>
-      </div>
+      </SheetButtons>
     </>
   );
 }

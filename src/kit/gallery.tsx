@@ -32,6 +32,7 @@ import { BusyOverlay } from './sheets/BusyOverlay';
 import { ConfirmProvider, useConfirm } from './sheets/ConfirmProvider';
 import { watchHistory } from './sheets/modalStack';
 import { PickerField, PickerSheet } from './sheets/PickerSheet';
+import { TotalLine } from './TotalLine';
 import { afficherInfo } from './toast';
 import './styles/tokens.css';
 import './styles/kit.css';
@@ -163,12 +164,9 @@ function Components() {
         alerte="Solde de caisse insuffisant. Rien n’a été enregistré."
         footer={
           <>
-            <p className="total-line">
-              <span>Total à encaisser</span>
-              <b>
-                <Num>{formatAriary(112_450_000)}</Num>
-              </b>
-            </p>
+            <TotalLine label="Total à encaisser">
+              <Num>{formatAriary(112_450_000)}</Num>
+            </TotalLine>
             <Button look="main" onClick={close}>
               Encaisser <Num>{formatAriary(112_450_000)}</Num>
             </Button>

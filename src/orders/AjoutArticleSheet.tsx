@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Button } from '../kit/Button';
 import { Chip } from '../kit/Chip';
+import { LineForm } from '../kit/entry/LineForm';
 import { FoldButton } from '../kit/FoldButton';
-import { onEnterKey } from '../kit/fields/Field';
 import { QuantityStepper } from '../kit/fields/QuantityStepper';
 import { estNombreColisValide } from '../kit/fields/quantity';
 import { formatAriary, formatNombre } from '../kit/formats';
@@ -10,6 +10,8 @@ import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
+import { SheetButtons } from '../kit/sheets/SheetButtons';
+import { TotalLine } from '../kit/TotalLine';
 import { nomEntrepot } from '../kit/warehouses';
 import { platform, type Stop } from '../link/platform';
 import { PackageChips } from '../products/PackageChips';
@@ -115,25 +117,18 @@ function Article({
               if (isReadable) touch();
             }}
           />
-          <p className="total-line">
-            <span>Total ligne</span>
-            <b>
-              <Num>{formatAriary(price * counted)}</Num>
-            </b>
-          </p>
-          <div className="buttons">
-            <Button disabled={isAdding} onClick={onClose}>
-              Annuler
-            </Button>
+          <TotalLine label="Total ligne">
+            <Num>{formatAriary(price * counted)}</Num>
+          </TotalLine>
+          <SheetButtons busy={isAdding} onCancel={onClose}>
             <Button look="main" icon="add" busy={isAdding} disabled={!canAdd} onClick={add}>
               {isAdding ? 'Ajout…' : 'Ajouter'}
             </Button>
-          </div>
+          </SheetButtons>
         </>
       }
     >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard's "done" adds, wherever it is pressed */}
-      <div className="entry-form" onKeyDown={onEnterKey(add)}>
+      <LineForm onEnter={add}>
         {colisEtat === 'lecture' && (
           <p className="entry-waiting">
             <Icon name="waiting" size={16} />
@@ -193,7 +188,7 @@ function Article({
           />
         )}
         {stockBreakdown.length > 0 && <OtherWarehouses stocks={stockBreakdown} />}
-      </div>
+      </LineForm>
     </BottomSheet>
   );
 }

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { Button } from '../kit/Button';
-import { onEnterKey } from '../kit/fields/Field';
+import { LineFooter } from '../kit/entry/LineFooter';
+import { LineForm } from '../kit/entry/LineForm';
 import { QuantityStepper } from '../kit/fields/QuantityStepper';
 import { formatAriary } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
@@ -65,25 +65,16 @@ function Line({
       title={line.product ? <Name>{line.product.name || '—'}</Name> : 'Modifier la quantité'}
       initialHeightPct={80}
       footer={
-        <>
-          <p className="total-line">
-            <span>Total ligne</span>
-            <b>{price(edit.total)}</b>
-          </p>
-          <div className="buttons entry-buttons">
-            <Button look="outline" tone="danger" icon="delete" onClick={onRemove}>
-              Supprimer
-            </Button>
-            <Button onClick={onClose}>Annuler</Button>
-            <Button look="accent" icon="tick" disabled={!result} onClick={confirm}>
-              OK
-            </Button>
-          </div>
-        </>
+        <LineFooter
+          total={price(edit.total)}
+          canConfirm={Boolean(result)}
+          onRemove={onRemove}
+          onCancel={onClose}
+          onConfirm={confirm}
+        />
       }
     >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard's "done" confirms, wherever it is pressed */}
-      <div className="entry-form" onKeyDown={onEnterKey(confirm)}>
+      <LineForm onEnter={confirm}>
         <div className="subject">
           <dl className="facts">
             <div>
@@ -152,7 +143,7 @@ function Line({
             ligneMarquee={ownTariff !== null}
           />
         )}
-      </div>
+      </LineForm>
     </BottomSheet>
   );
 }

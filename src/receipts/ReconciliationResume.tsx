@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Button, SmallButton } from '../kit/Button';
 import { Note } from '../kit/Note';
+import { SheetButtons } from '../kit/sheets/SheetButtons';
 import type { ReconciliationAttempt } from './offlinePayment';
 import { resumeTexts } from './reconciliationForm';
 
@@ -47,14 +48,11 @@ export function ReconciliationResume({ attempt, mayAbandon, busy, onAbandon, chi
             role="status"
             text="Abandonner ne crédite RIEN : les montants redeviennent rapprochables sur un autre bordereau. Avant d'abandonner, l'application vérifie au serveur qu'aucun paiement n'y est déjà enregistré ; s'il y en a un, il est reconnu (rien n'est abandonné, rien n'est compté deux fois). Sans réponse du serveur, l'abandon est refusé."
           />
-          <div className="buttons">
-            <Button disabled={busy} onClick={() => setAsked(false)}>
-              Annuler
-            </Button>
+          <SheetButtons busy={busy} onCancel={() => setAsked(false)}>
             <Button look="outline" tone="danger" busy={busy} onClick={onAbandon}>
               {busy ? 'Vérification…' : 'Abandonner la tentative'}
             </Button>
-          </div>
+          </SheetButtons>
         </div>
       )}
     </>

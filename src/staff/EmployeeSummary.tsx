@@ -71,7 +71,13 @@ export function EmployeeFacts({ employee }: { employee: Employee }) {
             <InfoRow
               icon="warning"
               label="Contact urgence"
-              value={<Name>{emergencyPhone ? `${emergencyContact} · ${emergencyPhone}` : emergencyContact}</Name>}
+              value={
+                <>
+                  <Name>{emergencyContact}</Name>
+                  {emergencyPhone && ' · '}
+                  {emergencyPhone && <Num>{emergencyPhone}</Num>}
+                </>
+              }
             />
           )}
         </DetailSection>

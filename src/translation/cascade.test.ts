@@ -67,6 +67,7 @@ describe('steps', () => {
     ['name that begins like an entry', 'Client Bonjour Rabe introuvable', 'Customer Bonjour Rabe not found'],
     ['person at the start of a sentence', 'Max Rakoto sera archivé.', 'Will be archived: Max Rakoto.'],
     ['the same without its stop', 'Max Rakoto sera archivé', 'Will be archived: Max Rakoto'],
+    ['person in an unknown sentence', 'Max Rakoto dort.', 'Max Rakoto dort.'],
     ['label before a name', 'Vider Rakoto', 'Empty Rakoto'],
     ['label before a number', 'Client Max 12 introuvable', 'Customer At most 12 not found'],
     ['word that looks like a code', 'Client NU introuvable · NU', 'Customer Net not found · Net'],
@@ -92,11 +93,17 @@ describe('steps', () => {
     expect(traduireAvecCache('Caisse ; Solde, Solde', language)).toBe(expected);
   });
 
-  test('an amount inside a sentence from right to left keeps its own direction', () => {
-    indexerCatalogue('ar', { 'Tout encaisser : {0}': 'تحصيل الكل: {0}' });
-    expect(traduireAvecCache('Tout encaisser : 83\u202f000,50 Ar', 'ar')).toBe(
-      'تحصيل الكل: \u206683\u202f000,50 Ar\u2069',
-    );
+  test.each(['83\u202f000,50 Ar', '+261 34 00 000 00', '2027-01', '15/06/26 21:35'])(
+    '%s keeps its direction inside a sentence from right to left',
+    (number) => {
+      indexerCatalogue('ar', { 'Reste : {0}': 'الباقي: {0}' });
+      expect(traduireAvecCache(`Reste : ${number}`, 'ar')).toBe(`الباقي: \u2066${number}\u2069`);
+    },
+  );
+
+  test('no number is set apart in a translation without Arabic letters', () => {
+    indexerCatalogue('ar', { 'NIF: {0}': 'NIF: {0}' });
+    expect(traduireAvecCache('NIF: 46301 11 2019', 'ar')).toBe('NIF: 46301 11 2019');
   });
 
   test('what joins French to its neighbours stays between them', () => {

@@ -38,7 +38,7 @@ export function traduireAvecCache(text: string, language: string): string {
   if (index.sorties.has(text) && !index.exacts.has(text)) return text;
 
   const translation = traduireRecursif(text, language, 0) ?? labelBeforeName(index, text, language);
-  const result = translation === undefined ? text : isolateAmounts(translation, language);
+  const result = translation === undefined ? text : isolateNumbers(translation, language);
   if (translationCache.size >= CACHE_MAX) {
     const [oldest] = translationCache.keys();
     translationCache.delete(oldest!);
@@ -51,10 +51,12 @@ export function traduireAvecCache(text: string, language: string): string {
   return result;
 }
 
-/** In a sentence that runs from right to left, "12 500 Ar" would be read as "Ar 12 500". */
-function isolateAmounts(text: string, language: string): string {
-  return isRightToLeft(language) ? text.replace(/[-−+]?\d[\d\s.,]*Ar\b/g, isolated) : text;
-}
+/** "12 500 Ar", "034 00 000 11", "2027-01", "15/06/26 21:35". */
+const NUMBERS = /[-−+]?\d[\d\s.,]*Ar\b|(?<![\w/-])\+?\d[\d/:]*(?:[ -]\d[\d/:]*)+/g;
+
+/** A sentence in Arabic letters would show the parts of a number from right to left too. */
+const isolateNumbers = (text: string, language: string): string =>
+  isRightToLeft(language) && /\p{Script=Arabic}/u.test(text) ? text.replace(NUMBERS, isolated) : text;
 
 const isRightToLeft = (language: string): boolean => LANGUES.some(({ code, rtl }) => rtl && code === language);
 const isolated = (text: string): string => `\u2066${text}\u2069`;
@@ -239,8 +241,9 @@ export function traduireMotif(
 const isPartOfName = ({ source }: MotifTraduction, [value = '']: string[], language: string): boolean =>
   /^\p{L}+\.? \{0\}$/u.test(source) && !/^\S*\d/.test(value) && !traduireDateFr(value, language);
 
-/** "Supprimer Rakoto": any value, where the text stands alone and nothing else explains it. */
+/** "Supprimer Rakoto": any value, where the text is no sentence and nothing else explains it. */
 function labelBeforeName(index: IndexCatalogue, text: string, language: string): string | undefined {
+  if (text.endsWith('.')) return undefined;
   for (const pattern of patternsByStart(index, text)) {
     const values = compilerMotif(pattern)(text);
     if (values) return fillTarget(pattern, values, language, 0);

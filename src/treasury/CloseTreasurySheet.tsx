@@ -12,6 +12,7 @@ import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { TabBar } from '../kit/TabBar';
+import { TotalLine } from '../kit/TotalLine';
 import { BanknoteCount, useBanknotes } from './BanknoteCount';
 import { closingRequest, countedBanknotes, countedTotal } from './banknotes';
 import { DestinationField } from './DestinationField';
@@ -75,12 +76,9 @@ export function CloseTreasurySheet({ treasury, transferTargets, ...sheet }: Clos
         <>
           {isTyped && (
             <div className="count-total">
-              <p className="total-line">
-                <span>{isCounted ? 'Total compté' : 'Solde réel'}</span>
-                <b>
-                  <Num>{formatAriary(found)}</Num>
-                </b>
-              </p>
+              <TotalLine label={isCounted ? 'Total compté' : 'Solde réel'}>
+                <Num>{formatAriary(found)}</Num>
+              </TotalLine>
               {(hasFunds || !isCounted) && <Gap amount={balanceGap(found, expected)} />}
             </div>
           )}

@@ -8,6 +8,7 @@ import { formatAriary, formatNombre } from '../kit/formats';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
+import { TotalLine } from '../kit/TotalLine';
 import type { Treasury } from './treasuryRecord';
 import { openTreasury } from './treasuryWrites';
 
@@ -96,12 +97,9 @@ export function OpenTreasurySheet({ treasury, ...sheet }: OpenTreasurySheetProps
         autoFocus
       />
       {leftover > 0 && (
-        <p className="total-line">
-          <span>Solde d'ouverture</span>
-          <b>
-            <Num>{formatAriary(total)}</Num>
-          </b>
-        </p>
+        <TotalLine label="Solde d'ouverture">
+          <Num>{formatAriary(total)}</Num>
+        </TotalLine>
       )}
       <div className="chips">
         {USUAL_FUNDS.map((amount) => (

@@ -1,5 +1,6 @@
-import { expect } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import arabic from '../../src/translation/catalogues/ar.json' with { type: 'json' };
+import chinese from '../../src/translation/catalogues/zh.json' with { type: 'json' };
 import { test } from './practice';
 import { moneyOf, sheet, shown, tap } from './slipPage';
 
@@ -36,4 +37,70 @@ test('in Arabic, a payment whose answer is lost is understood, recorded once and
   await go('/bordereaux/S13');
   await shown(page, 'Paiement reçu');
   await expect(page.locator('body')).not.toContainText(/\p{Script=Arabic}/u);
+});
+
+/** A page, and what is touched there: texts of the interface, or a name. */
+const PLACES: [path: string, ...touched: string[]][] = [
+  ['/tableau-de-bord'],
+  ['/bordereaux'],
+  ['/bordereaux/S13'],
+  ['/bordereaux/S13', 'Actions', 'Ajouter un paiement'],
+  ['/encaissements'],
+  ['/tresorerie'],
+  ['/tresorerie/T2'],
+  ['/clients'],
+  ['/clients/C7'],
+  ['/produits'],
+  ['/produits/P6'],
+  ['/livraisons'],
+  ['/livraisons', 'Nouveau bon de commande'],
+  ['/livraisons/order-DO1767000000102'],
+  ['/mouvements-stock'],
+  ['/inventaire'],
+  ['/inventaire/FI41'],
+  ['/inventaire/FI41', 'Limonade Ranomamy'],
+  ['/casse'],
+  ['/casse/FC12'],
+  ['/fournisseurs'],
+  ['/fournisseurs/SUP5'],
+  ['/fournisseurs/SUP5/bordereaux/BF02'],
+  ['/fournisseurs/SUP5/bordereaux/BF02', "Plus d'actions", 'Enregistrer un paiement'],
+  ['/employes'],
+  ['/employes/E1'],
+  ['/employes/E1', 'Payer'],
+  ['/profil'],
+  ['/profil/code-presence'],
+];
+
+/** Names inside a sentence, reasons that people typed at the office, a state that the application does not know. */
+const NAMES =
+  /ZUVI Mobile|Claude|Coffre direction|Banque Fanilosoa|Gargote Tsilavina|Carburant|validated|Dépôt Ambatofisaka|Haja|Noro|dmin/;
+
+/** Chinese shares no letter with French: a text with three small Latin letters was not translated. */
+const frenchOn = (page: Page) =>
+  page.evaluate(() => {
+    const untranslated = (text: string | null, element: Element) =>
+      text && /[a-zà-ÿ]{3}/.test(text) && !element.closest('style, script, textarea, [data-zuvi-brut]') ? [text] : [];
+    return [...document.body.querySelectorAll('*')].flatMap((element) => [
+      ...[...element.childNodes].flatMap((node) => (node instanceof Text ? untranslated(node.data, element) : [])),
+      ...['placeholder', 'title', 'aria-label', 'alt'].flatMap((name) =>
+        untranslated(element.getAttribute(name), element),
+      ),
+    ]);
+  });
+
+test('no page and no sheet keeps a French text in another language', async ({ openPhone }) => {
+  const texts: Record<string, string> = chinese;
+  const page = await openPhone({ username: 'admin', path: '/profil' });
+  await page.getByRole('radio', { name: '中文' }).click();
+  for (const [path, ...touched] of PLACES) {
+    const place = [path, ...touched].join(' › ');
+    await page.evaluate((hash) => location.assign(hash), `#${path}`);
+    // Names stand there as soon as the page has been read.
+    await expect(page.locator('main :is([data-zuvi-brut], .empty)').first(), place).toBeVisible();
+    for (const name of touched) await tap(page, texts[name] ?? name);
+    if (touched.length > 0) await expect(page.locator('.sheet, .count-editor').last(), place).toBeVisible();
+    await expect.poll(async () => (await frenchOn(page)).filter((text) => !NAMES.test(text)), place).toEqual([]);
+    if (touched.length > 0) await page.goBack();
+  }
 });

@@ -1,15 +1,13 @@
 import fc from 'fast-check';
 import { beforeAll, expect, test } from 'vitest';
-import { createBusiness, type Envelope } from '../../dev-server/core';
-import type { Levers } from '../../dev-server/levers';
-import { PRACTICE_SECRET } from '../../dev-server/settings';
+import type { Envelope } from '../../dev-server/core';
 import type { StockTransfer } from '../../src/deliveries/stockTransfer';
 import type { DocumentLine, Order } from '../../src/orders/orderRecord';
-import { connectPhone, pairPhone, signIn } from '../support/business';
-import { createPhone } from '../support/phone';
+import { signIn } from '../support/business';
 import { bundle } from './bundle';
 import type { DeliveryNews } from './deliveryApplication';
-import { startPageLife } from './pageLife';
+import { fatesOf, interruptions, PhoneScene, playIn, SECOND, waits } from './phoneScene';
+import { eventsWithPresses, soak } from './soak';
 
 type Application = typeof import('./deliveryApplication');
 
@@ -18,26 +16,14 @@ beforeAll(async () => {
   start = await bundle<Application>('deliveryApplication.ts');
 });
 
-const SECOND = 1_000;
-/** By then every request has ended. */
-const CALM_MS = 600 * SECOND;
 const [CONVERT, RECEIVE] = ['delivery-convert', 'transfer-receive'];
 const [WAREHOUSE, ARTICLE, RECEIVED] = ['3', 'P1', 'P3'];
 
 /**
- * A phone, a business, and a keeper who delivers one order after the other, receives one transfer after the other, and
- * believes what the phone says. `byKeyAlone`: a server computer that tests no status.
+ * A keeper delivers one order after the other, and receives one transfer after the other. `byKeyAlone`: a server computer that
+ * tests no status.
  */
-class Scene {
-  readonly wrong: string[] = [];
-  readonly phone = createPhone();
-  private readonly clock = { now: this.phone.now, after: this.phone.platform.after };
-  readonly business = createBusiness({ clock: this.clock });
-  /** Requests on their way: they arrive late, at the latest when the link ends. */
-  private readonly travelling = new Set<() => void>();
-  readonly slow = new Set<string>();
-  private page!: ReturnType<typeof startPageLife>;
-  private application!: Application;
+class Scene extends PhoneScene<Application> {
   private conversion: ReturnType<Application['openConversion']> | undefined;
   private reception: ReturnType<Application['openReception']> | undefined;
   private orders = 0;
@@ -47,22 +33,12 @@ class Scene {
   private pressed: number | undefined;
   private stockBefore = 0;
 
-  constructor(readonly byKeyAlone: boolean) {}
+  constructor(readonly byKeyAlone: boolean) {
+    super(start);
+  }
 
-  async begin(): Promise<void> {
-    const { phone, business } = this;
-    const handle = async (envelope: Envelope) => {
-      const name = envelope.path.split('/').pop()!;
-      const isQuestion = (envelope.body as { verifierCle?: boolean } | null)?.verifierCle;
-      if (!isQuestion && this.slow.delete(name)) {
-        await new Promise<void>((arrive) => {
-          this.travelling.add(arrive);
-          this.clock.after(80 * SECOND, arrive);
-        });
-      }
-      return business.handle(envelope);
-    };
-    connectPhone(phone, { ...business, handle });
+  override async begin(): Promise<void> {
+    const { business } = this;
     business.areas.stockTransfers.checksStatus = false;
     business.areas.deliveries.checksStatus = !this.byKeyAlone;
     const plenty = 1_000_000;
@@ -72,31 +48,17 @@ class Scene {
     business.collection('crates').update('K1', { stock: plenty });
     this.stockBefore = this.stock();
 
-    await pairPhone(phone, business);
-    this.start();
-    this.application.signIn('admin', PRACTICE_SECRET).catch(() => {});
-    await phone.advance(SECOND);
+    await super.begin();
     this.nextOrder();
     this.nextTransfer();
   }
 
-  private start(): void {
-    this.page = startPageLife(this.phone, { clockError: () => 0, onLinkEnd: () => this.land() });
-    this.application = start(this.page.platform);
-  }
+  protected override isQuestion = ({ body }: Envelope): boolean =>
+    Boolean((body as { verifierCle?: boolean } | null)?.verifierCle);
 
-  private land(): void {
-    for (const arrive of this.travelling) arrive();
-    this.travelling.clear();
-  }
-
-  async restart(isEnded: boolean): Promise<void> {
-    this.page.end();
+  protected override forgetSheets(): void {
     this.conversion = undefined;
     this.reception = undefined;
-    if (isEnded) this.phone.session.clear();
-    await this.phone.settle();
-    this.start();
   }
 
   // What there is to do
@@ -206,79 +168,39 @@ class Scene {
     if (inStock !== received) this.wrong.push(`${received} transfers were received, and ${inStock} are in stock`);
   }
 
-  /** The storm passes: all that is under way ends, and an insistent user gets both done. */
-  async end(): Promise<void> {
-    const { phone, business } = this;
-    business.levers.forget();
-    this.slow.clear();
-    await phone.setOnline(true);
-    await phone.advance(CALM_MS);
-    this.check();
+  protected override async insist(): Promise<void> {
     const before = [this.orders, this.transfers] as const;
     for (let presses = 0; presses < 6; presses++) {
       if (this.orders === before[0]) await this.deliver();
       if (this.transfers === before[1]) await this.receive();
-      await phone.advance(10 * SECOND);
+      await this.phone.advance(10 * SECOND);
     }
     if (this.orders === before[0]) this.wrong.push('the last order cannot be delivered');
     if (this.transfers === before[1]) this.wrong.push('the last transfer cannot be received');
-    this.check();
-    this.page.end();
   }
 }
 
 type Play = (scene: Scene) => unknown;
-const withLevers =
-  (play: (levers: Levers) => void): Play =>
-  ({ business }) =>
-    play(business.levers);
-
-/** What can become of the next conversion, and of the next reception. */
-const fatesOf = <Name extends string>(name: Name, path: string) =>
-  ({
-    [`the next ${name} travels for 80 s`]: (scene: Scene) => void scene.slow.add(path),
-    [`the next ${name} is lost`]: withLevers((levers) => levers.loseNextAnswer({ path, after: false })),
-    [`the next ${name} is lost without a word`]: withLevers((levers) =>
-      levers.loseNextAnswer({ path, after: false, by: 'silence' }),
-    ),
-    [`the next ${name} arrives, and its answer is lost`]: withLevers((levers) => levers.loseNextAnswer({ path })),
-    [`the next ${name} arrives, and no answer comes`]: withLevers((levers) =>
-      levers.loseNextAnswer({ path, by: 'silence' }),
-    ),
-    [`the next ${name} waits 40 s at the server computer`]: withLevers((levers) =>
-      levers.delayNext({ path, ms: 40 * SECOND, before: true }),
-    ),
-    [`the next ${name} is answered after 70 s`]: withLevers((levers) => levers.delayNext({ path, ms: 70 * SECOND })),
-    [`the next ${name} is refused`](scene: Scene) {
-      // A refusal ends the key, though an earlier send may still land: only the order's status then prevents a second note.
-      if (path !== CONVERT || !scene.byKeyAlone) scene.business.levers.refuseNext({ path, error: 'Inventaire.' });
-    },
-  }) as Record<string, Play>;
 
 const events: Record<string, Play> = {
+  ...waits,
+  ...interruptions,
+  ...fatesOf('conversion', CONVERT),
+  ...fatesOf('reception', RECEIVE),
+  'the next conversion is refused'({ business, byKeyAlone }) {
+    // A refusal ends the key, though an earlier send may still land: only the order's status then prevents a second note.
+    if (!byKeyAlone) business.levers.refuseNext({ path: CONVERT, error: 'Inventaire.' });
+  },
   'press for the delivery': (scene) => scene.deliver(),
   'press for the reception': (scene) => scene.receive(),
   'change the quantity': (scene) => scene.changeQuantity(),
   'close the sheets': (scene) => scene.closeSheets(),
-  'wait 2 s': (scene) => scene.phone.advance(2 * SECOND),
-  'wait 20 s': (scene) => scene.phone.advance(20 * SECOND),
-  'wait 61 s': (scene) => scene.phone.advance(61 * SECOND),
-  'wait 11 min': (scene) => scene.phone.advance(660 * SECOND),
-  'reload the page': (scene) => scene.restart(false),
-  'the phone ends the application': (scene) => scene.restart(true),
-  'the phone loses its network': (scene) => scene.phone.setOnline(false),
-  'the phone finds its network': (scene) => scene.phone.setOnline(true),
   'another station converts the order': (scene) => scene.convertElsewhere(),
-  'the link is cut': withLevers((levers) => levers.endLinks()),
-  'the next look at the stock fails': withLevers((levers) =>
-    levers.refuseNext({ path: '/warehouse_stock/', status: 503 }),
-  ),
-  'the next look at the order fails': withLevers((levers) => levers.refuseNext({ path: '/orders/DO', status: 503 })),
-  'the next look at the transfer fails': withLevers((levers) =>
-    levers.refuseNext({ path: '/stock_transfers/', status: 503 }),
-  ),
-  ...fatesOf('conversion', CONVERT),
-  ...fatesOf('reception', RECEIVE),
+  'the next look at the stock fails': ({ business }) =>
+    business.levers.refuseNext({ path: '/warehouse_stock/', status: 503 }),
+  'the next look at the order fails': ({ business }) => business.levers.refuseNext({ path: '/orders/DO', status: 503 }),
+  'the next look at the transfer fails': ({ business }) =>
+    business.levers.refuseNext({ path: '/stock_transfers/', status: 503 }),
 };
 
 interface Sequence {
@@ -286,17 +208,7 @@ interface Sequence {
   names: string[];
 }
 
-async function play({ byKeyAlone, names }: Sequence): Promise<string[]> {
-  const scene = new Scene(byKeyAlone);
-  await scene.begin();
-  for (const name of names) {
-    await events[name]!(scene);
-    await scene.phone.settle();
-    scene.check();
-  }
-  await scene.end();
-  return scene.wrong;
-}
+const play = ({ byKeyAlone, names }: Sequence) => playIn(new Scene(byKeyAlone), events, names);
 
 /** How two notes could be made of one order, or a transfer come in twice. */
 const remembered: Record<string, string[]> = {
@@ -321,30 +233,11 @@ test.each(Object.entries(remembered))('%s', async (_, names) => {
   expect(await play({ byKeyAlone: true, names })).toEqual([]);
 });
 
-const { SOAK_SEED, SOAK_PATH } = process.env;
-const isSoak = import.meta.env.MODE === 'soak';
-
 test('whatever happens, an order has one note and a transfer is in stock once', async () => {
-  const anyEvent = fc.oneof(
-    { weight: 1, arbitrary: fc.constantFrom('press for the delivery', 'press for the reception') },
-    { weight: 3, arbitrary: fc.constantFrom(...Object.keys(events)) },
-  );
+  const presses = ['press for the delivery', 'press for the reception'];
   const anySequence = fc.record({
     byKeyAlone: fc.boolean(),
-    names: fc.array(anyEvent, { minLength: 1, maxLength: 25, size: 'max' }),
+    names: eventsWithPresses(presses, Object.keys(events)),
   });
-  const property = fc.asyncProperty(anySequence, async (sequence) => {
-    const wrong = await play(sequence);
-    if (wrong.length > 0) throw new Error(wrong.join('\n'));
-  });
-  const { failed, seed, counterexamplePath, counterexample, errorInstance } = await fc.check(property, {
-    numRuns: isSoak ? 10_000 : 100,
-    ...(SOAK_SEED && { seed: Number(SOAK_SEED), path: SOAK_PATH }),
-  });
-  if (!failed) return;
-  throw new Error(
-    `${(errorInstance as Error).message}
-To remember: ${JSON.stringify(counterexample?.[0])}
-To run it again: SOAK_SEED=${seed} SOAK_PATH=${counterexamplePath} npm run soak deliveries`,
-  );
+  await soak(anySequence, play, { only: 'deliveries' });
 }, 3_600_000);

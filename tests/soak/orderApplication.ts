@@ -50,6 +50,8 @@ export function openOrder(clientId: string, hear: Hear) {
       else entry.add(product, quantity, null);
       return true;
     },
+    /** For lists that could not be read. */
+    reload: entry.reload,
     /** False while the button is disabled. */
     press(): boolean {
       if (guard.state().busy || saving.refusal()) return false;

@@ -1,12 +1,8 @@
-import fc from 'fast-check';
 import { beforeAll, expect, test } from 'vitest';
-import { createBusiness, type Envelope } from '../../dev-server/core';
-import { PRACTICE_SECRET } from '../../dev-server/settings';
 import type { PurchaseOrder } from '../../src/purchasing/purchaseOrder';
-import { connectPhone, pairPhone } from '../support/business';
-import { createPhone } from '../support/phone';
 import { bundle } from './bundle';
-import { startPageLife } from './pageLife';
+import { fatesOf, PhoneScene, playIn, SECOND, waits } from './phoneScene';
+import { eventsWithPresses, soak } from './soak';
 
 type Application = typeof import('./purchaseFormApplication');
 
@@ -14,11 +10,6 @@ let start: Awaited<ReturnType<typeof bundle<Application>>>;
 beforeAll(async () => {
   start = await bundle<Application>('purchaseFormApplication.ts');
 });
-
-const SECOND = 1_000;
-/** By then every request has ended. */
-const CALM_MS = 600 * SECOND;
-const SAVE = 'purchase-order-save';
 
 /** One opening of the form. Its quantities begin with its number, and tell its order from all others. */
 interface Opening {
@@ -28,45 +19,15 @@ interface Opening {
   left?: number;
 }
 
-/** A phone, a business, and somebody who orders, changes his mind, and believes what the phone says. */
-class Scene {
-  readonly wrong: string[] = [];
-  readonly phone = createPhone();
-  private readonly clock = { now: this.phone.now, after: this.phone.platform.after };
-  readonly business = createBusiness({ clock: this.clock });
+/** Somebody orders, and changes his mind. */
+class Scene extends PhoneScene<Application> {
   private readonly samples = new Set(this.business.records('purchase_orders').map(({ id }) => id));
-  /** Orders on their way: they arrive late, at the latest when the link ends. */
-  private readonly travelling = new Set<() => void>();
-  isNextSlow = false;
-  private page!: ReturnType<typeof startPageLife>;
-  private application!: Application;
   private readonly openings: Opening[] = [];
   private typed = 0;
 
-  async begin(): Promise<void> {
-    const { phone, business } = this;
-    const handle = async (envelope: Envelope) => {
-      if (this.isNextSlow && envelope.path.endsWith(SAVE)) {
-        this.isNextSlow = false;
-        await new Promise<void>((arrive) => {
-          this.travelling.add(arrive);
-          this.clock.after(80 * SECOND, arrive);
-        });
-      }
-      return business.handle(envelope);
-    };
-    connectPhone(phone, { ...business, handle });
-    await pairPhone(phone, business);
-    this.page = startPageLife(phone, { clockError: () => 0, onLinkEnd: () => this.land() });
-    this.application = start(this.page.platform);
-    this.application.signIn('admin', PRACTICE_SECRET).catch(() => {});
-    await phone.advance(SECOND);
+  override async begin(): Promise<void> {
+    await super.begin();
     await this.open();
-  }
-
-  private land(): void {
-    for (const arrive of this.travelling) arrive();
-    this.travelling.clear();
   }
 
   // What the user does
@@ -122,12 +83,8 @@ class Scene {
     if (new Set(numbers).size < numbers.length) this.wrong.push(`two orders for one entry: ${numbers}`);
   }
 
-  /** The storm passes: all that is under way ends. */
-  async end(): Promise<void> {
-    this.business.levers.forget();
-    this.isNextSlow = false;
-    await this.phone.advance(CALM_MS);
-    this.check();
+  /** Nobody insists. */
+  protected override async insist(): Promise<void> {
     // Of several openings of one order the last one counts.
     for (const { number, left } of new Map(this.openings.map((opening) => [opening.number, opening])).values()) {
       if (left === undefined) continue;
@@ -135,49 +92,31 @@ class Scene {
       if (stored !== left)
         this.wrong.push(`a form was left with ${left} without a question, and ${stored} are ordered`);
     }
-    this.page.end();
   }
 }
 
 const numberOf = ({ lines }: PurchaseOrder): number => Math.floor(lines[0]!.quantity / 10_000);
 
 const events = {
-  press: (scene) => scene.press(),
-  'type another quantity': (scene) => scene.type(),
-  'remove the line': (scene) => scene.empty(),
-  'close the form': (scene) => scene.close(),
-  'open a new order': (scene) => scene.open(),
-  'open the last order': (scene) => scene.open(true),
-  'wait 2 s': (scene) => scene.phone.advance(2 * SECOND),
-  'wait 20 s': (scene) => scene.phone.advance(20 * SECOND),
-  'wait 61 s': (scene) => scene.phone.advance(61 * SECOND),
-  'the next order travels for 80 s': (scene) => {
-    scene.isNextSlow = true;
-  },
-  'the next order is lost': ({ business }) => business.levers.loseNextAnswer({ path: SAVE, after: false }),
-  'the next order arrives, and its answer is lost': ({ business }) => business.levers.loseNextAnswer({ path: SAVE }),
-  'the next order arrives, and no answer comes': ({ business }) =>
-    business.levers.loseNextAnswer({ path: SAVE, by: 'silence' }),
-  'the next order is answered after 70 s': ({ business }) => business.levers.delayNext({ path: SAVE, ms: 70 * SECOND }),
-  'the next order is refused': ({ business }) => business.levers.refuseNext({ path: SAVE, error: 'Période close.' }),
-  'the server computer fails once it has the next order': ({ business }) =>
-    business.levers.changeNextAnswer(() => ({ status: 500, body: { error: 'Base occupée' } }), { path: SAVE }),
-  'the articles are read for 70 s': ({ business }) => business.levers.delayNext({ path: '/products', ms: 70 * SECOND }),
-} satisfies Record<string, (scene: Scene) => unknown>;
+  ...waits,
+  ...fatesOf('order', 'purchase-order-save'),
+  press: (scene: Scene) => scene.press(),
+  'type another quantity': (scene: Scene) => scene.type(),
+  'remove the line': (scene: Scene) => scene.empty(),
+  'close the form': (scene: Scene) => scene.close(),
+  'open a new order': (scene: Scene) => scene.open(),
+  'open the last order': (scene: Scene) => scene.open(true),
+  'the server computer fails once it has the next order': ({ business }: Scene) =>
+    business.levers.changeNextAnswer(() => ({ status: 500, body: { error: 'Base occupée' } }), {
+      path: 'purchase-order-save',
+    }),
+  'the articles are read for 70 s': ({ business }: Scene) =>
+    business.levers.delayNext({ path: '/products', ms: 70 * SECOND }),
+};
 
 type EventName = keyof typeof events;
 
-async function play(names: readonly EventName[]): Promise<string[]> {
-  const scene = new Scene();
-  await scene.begin();
-  for (const name of names) {
-    await (events[name] as (scene: Scene) => unknown)(scene);
-    await scene.phone.settle();
-    scene.check();
-  }
-  await scene.end();
-  return scene.wrong;
-}
+const play = (names: readonly EventName[]) => playIn(new Scene(start), events, names);
 
 /** How an entry could be lost without a question. */
 const remembered: Record<string, EventName[]> = {
@@ -200,26 +139,6 @@ test.each(Object.entries(remembered))('%s', async (_, names) => {
   expect(await play(names)).toEqual([]);
 });
 
-const { SOAK_SEED, SOAK_PATH } = process.env;
-const isSoak = import.meta.env.MODE === 'soak';
-
 test('whatever happens, no order lands twice, and no form goes silently while another order is recorded', async () => {
-  const anyEvent = fc.oneof(
-    { weight: 1, arbitrary: fc.constant<EventName>('press') },
-    { weight: 3, arbitrary: fc.constantFrom(...(Object.keys(events) as EventName[])) },
-  );
-  const property = fc.asyncProperty(fc.array(anyEvent, { minLength: 1, maxLength: 25, size: 'max' }), async (names) => {
-    const wrong = await play(names);
-    if (wrong.length > 0) throw new Error(wrong.join('\n'));
-  });
-  const { failed, seed, counterexamplePath, counterexample, errorInstance } = await fc.check(property, {
-    numRuns: isSoak ? 10_000 : 100,
-    ...(SOAK_SEED && { seed: Number(SOAK_SEED), path: SOAK_PATH }),
-  });
-  if (!failed) return;
-  throw new Error(
-    `${(errorInstance as Error).message}
-To remember: ${JSON.stringify(counterexample?.[0])}
-To run it again: SOAK_SEED=${seed} SOAK_PATH=${counterexamplePath} npm run soak purchaseForms`,
-  );
+  await soak(eventsWithPresses(['press'], Object.keys(events) as EventName[]), play, { only: 'purchaseForms' });
 }, 3_600_000);

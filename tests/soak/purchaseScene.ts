@@ -1,39 +1,24 @@
-import { createBusiness, type Envelope } from '../../dev-server/core';
-import { PRACTICE_SECRET } from '../../dev-server/settings';
 import type { Platform } from '../../src/link/platform';
 import type { PurchaseOrder } from '../../src/purchasing/purchaseOrder';
 import type { SupplierDocument, SupplierSettlement } from '../../src/purchasing/supplierRecord';
-import { connectPhone, pairPhone, signIn } from '../support/business';
-import { createPhone } from '../support/phone';
+import { signIn } from '../support/business';
 import { supplierContradictions } from '../support/supplierBooks';
-import { startPageLife } from './pageLife';
+import { PhoneScene, SECOND } from './phoneScene';
 
 export type Application = typeof import('./purchaseApplication');
 
-export const SECOND = 1_000;
-/** By then every request has ended. */
-const CALM_MS = 600 * SECOND;
 export const RECEIVE = 'purchase-receive';
 export const INVOICE = 'supplier-invoice-orders';
 export const MERGE = 'supplier-settlement-merge';
 const SUPPLIER = { supplierId: 'SUP3', supplierName: 'Eaux Ranovelona' };
 
 /**
- * A phone, a business, and a buyer who receives one order after the other, invoices others, merges settlements, and believes
- * what the phone says. `isOld`: a server computer that knows a reception by its key alone, and cannot invoice orders.
+ * A buyer receives one order after the other, invoices others, and merges settlements. `isOld`: a server computer that knows a
+ * reception by its key alone, and cannot invoice orders.
  */
-export class Scene {
-  readonly wrong: string[] = [];
-  readonly phone = createPhone();
-  private readonly clock = { now: this.phone.now, after: this.phone.platform.after };
-  readonly business = createBusiness({ clock: this.clock });
+export class Scene extends PhoneScene<Application> {
   private readonly orders = this.business.collection<PurchaseOrder>('purchase_orders');
   private readonly settlements = this.business.collection<SupplierSettlement>('supplier_settlements');
-  /** Requests on their way: they arrive late, at the latest when the link ends. */
-  private readonly travelling = new Set<() => void>();
-  readonly slow = new Set<string>();
-  private page!: ReturnType<typeof startPageLife>;
-  private application!: Application;
   private reception: ReturnType<Application['openReception']> | undefined;
   private invoicing: ReturnType<Application['openInvoicing']> | undefined;
   private merge: ReturnType<Application['openMerge']> | undefined;
@@ -43,50 +28,24 @@ export class Scene {
   private readonly count = { reception: 0, invoicing: 0, merge: 0, office: 0 };
 
   constructor(
-    private readonly startApplication: (platform: Platform) => Application,
+    startApplication: (platform: Platform) => Application,
     private readonly isOld: boolean,
-  ) {}
+  ) {
+    super(startApplication);
+  }
 
-  async begin(): Promise<void> {
-    const { phone, business } = this;
-    const handle = async (envelope: Envelope) => {
-      const name = envelope.path.split('/').pop()!;
-      if (envelope.method !== 'GET' && this.slow.delete(name)) {
-        await new Promise<void>((arrive) => {
-          this.travelling.add(arrive);
-          this.clock.after(80 * SECOND, arrive);
-        });
-      }
-      return business.handle(envelope);
-    };
-    connectPhone(phone, { ...business, handle });
+  override async begin(): Promise<void> {
+    const { business } = this;
     business.areas.purchasing.checksStatus = !this.isOld;
     if (this.isOld) business.levers.unknownCalls.push(INVOICE);
-    await pairPhone(phone, business);
-    this.start();
-    this.application.signIn('admin', PRACTICE_SECRET).catch(() => {});
-    await phone.advance(SECOND);
+    await super.begin();
     this.nextReception();
     this.nextInvoicing();
     this.nextMerge();
   }
 
-  private start(): void {
-    this.page = startPageLife(this.phone, { clockError: () => 0, onLinkEnd: () => this.land() });
-    this.application = this.startApplication(this.page.platform);
-  }
-
-  private land(): void {
-    for (const arrive of this.travelling) arrive();
-    this.travelling.clear();
-  }
-
-  async restart(isEnded: boolean): Promise<void> {
-    this.page.end();
+  protected override forgetSheets(): void {
     this.reception = this.invoicing = this.merge = undefined;
-    if (isEnded) this.phone.session.clear();
-    await this.phone.settle();
-    this.start();
   }
 
   // What there is to do
@@ -247,32 +206,24 @@ export class Scene {
     }
   }
 
-  /** The storm passes: all that is under way ends, and an insistent user gets everything done. */
-  async end(): Promise<void> {
-    const { phone, business, count } = this;
-    business.levers.forget();
-    this.slow.clear();
-    await phone.setOnline(true);
-    await phone.advance(CALM_MS);
-    this.check();
+  protected override async insist(): Promise<void> {
+    const { count } = this;
     const before = { ...count };
     for (let presses = 0; presses < 6; presses++) {
       if (count.reception === before.reception) await this.pressReception();
       if (count.invoicing === before.invoicing) await this.pressInvoicing();
       if (count.merge === before.merge) await this.pressMerge();
-      await phone.advance(10 * SECOND);
+      await this.phone.advance(10 * SECOND);
     }
     if (count.reception === before.reception) this.wrong.push('the last order cannot be received');
     if (count.invoicing === before.invoicing) this.wrong.push('the last order cannot be invoiced');
     // What the office has merged cannot be merged again, and the phone says so.
     if (count.merge === before.merge && !this.mergedInto()?.startsWith('OFFICE'))
       this.wrong.push(`the last settlements cannot be merged: they are in ${this.mergedInto()}`);
-    this.check();
     for (let n = 1; n <= count.invoicing; n++) {
       const { length } = this.settlements.query({ where: { orderId: `I${n}`, status: 'pending' } });
       if (length > 1) this.wrong.push(`I${n} is owed ${length} times`);
     }
-    this.wrong.push(...supplierContradictions(business));
-    this.page.end();
+    this.wrong.push(...supplierContradictions(this.business));
   }
 }

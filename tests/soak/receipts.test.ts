@@ -1,5 +1,5 @@
 import fc from 'fast-check';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, test } from 'vitest';
 import type { Clock } from '../../dev-server/area';
 import { createBusiness } from '../../dev-server/core';
 import type { Levers } from '../../dev-server/levers';
@@ -11,6 +11,7 @@ import { createPhone, type TestPhone } from '../support/phone';
 import { receipt } from '../support/receipts';
 import { bundle } from './bundle';
 import { startPageLife } from './pageLife';
+import { soak } from './soak';
 
 type Application = typeof import('./receiptApplication');
 
@@ -228,8 +229,5 @@ const anySequence: fc.Arbitrary<Sequence> = fc.record({
 });
 
 test('a receipt that was called saved outlives every end of the application, and its money is paid once', async () => {
-  const property = fc.asyncProperty(anySequence, async (sequence) => {
-    expect(await play(sequence)).toEqual([]);
-  });
-  await fc.assert(property, { numRuns: import.meta.env.MODE === 'soak' ? 10_000 : 100 });
+  await soak(anySequence, play, { only: 'receipts' });
 }, 3_600_000);

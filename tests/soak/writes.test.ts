@@ -1,16 +1,13 @@
-import fc from 'fast-check';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { type EventName, play, type Sequence, sequencesOf } from './events';
 import { FORMS } from './kinds';
+import { soak } from './soak';
 import { bundleApplication, type StartApplication } from './start';
 
 let start: StartApplication;
 beforeAll(async () => {
   start = await bundleApplication();
 });
-
-const { SOAK_RUNS, SOAK_SEED, SOAK_PATH } = process.env;
-const isSoak = import.meta.env.MODE === 'soak';
 
 describe.each(FORMS)('%s is recorded once, and the phone tells the truth', (form) => {
   const press: EventName = `press ${form}`;
@@ -35,20 +32,7 @@ describe.each(FORMS)('%s is recorded once, and the phone tells the truth', (form
   });
 
   test('whatever happens', async () => {
-    const property = fc.asyncProperty(sequencesOf(form), async (sequence) => {
-      const wrong = await play(start, sequence);
-      if (wrong.length > 0) throw new Error(wrong.join('\n'));
-    });
-    const { failed, seed, counterexamplePath, counterexample, errorInstance } = await fc.check(property, {
-      numRuns: Number(SOAK_RUNS ?? (isSoak ? 700 : 20)),
-      ...(SOAK_SEED && { seed: Number(SOAK_SEED), path: SOAK_PATH }),
-    });
-    if (!failed) return;
-    throw new Error(
-      `${(errorInstance as Error).message}
-To remember: ${JSON.stringify(counterexample?.[0])}
-To run it again: SOAK_SEED=${seed} SOAK_PATH=${counterexamplePath} npm run soak -- -t "^${form} "`,
-    );
+    await soak(sequencesOf(form), (sequence) => play(start, sequence), { only: `-- -t "^${form} "`, runs: [700, 20] });
   }, 7_200_000);
 });
 

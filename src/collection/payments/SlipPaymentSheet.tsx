@@ -6,6 +6,7 @@ import { vibrate } from '../../kit/gestures';
 import { Note } from '../../kit/Note';
 import { Num } from '../../kit/Num';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { TotalLine } from '../../kit/TotalLine';
 import { currentUser } from '../../link/session';
 import { SlipSubject } from '../../slips/SlipSubject';
 import { eachPart, type Parts, sumOf } from '../../slips/slipParts';
@@ -206,12 +207,9 @@ function PaymentSummary({ form, isRefund }: { form: PaymentForm; isRefund: boole
         </p>
       ))}
       {form.combined && form.total > 0 && (
-        <p className="total-line">
-          <span>{isRefund ? 'Total à rembourser' : 'Total à encaisser'}</span>
-          <b>
-            <Num>{money(form.total)}</Num>
-          </b>
-        </p>
+        <TotalLine label={isRefund ? 'Total à rembourser' : 'Total à encaisser'}>
+          <Num>{money(form.total)}</Num>
+        </TotalLine>
       )}
     </>
   );

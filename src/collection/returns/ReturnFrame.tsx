@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react';
-import { DocumentNews } from '../../journal/BandeauEnvoiPrecedent';
+import { DocumentSheet } from '../../journal/DocumentSheet';
 import { useDocumentSend } from '../../journal/useDocumentSend';
 import { Button } from '../../kit/Button';
 import { formatAriary } from '../../kit/formats';
 import { Num } from '../../kit/Num';
-import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { TotalLine } from '../../kit/TotalLine';
 import { verifierDansBordereau } from '../../slips/documentsOnSlip';
 import { SlipSubject } from '../../slips/SlipSubject';
 import { confirmReturnable } from '../confirmDue';
@@ -51,40 +51,28 @@ interface ReturnFrameProps {
 
 /** What both return sheets have around their lines. */
 export function ReturnFrame({ title, sheet, sending, total, canSend, onSend, children }: ReturnFrameProps) {
-  const { busy, alert, isBlocked, message, end, close } = sending;
+  const { busy, isBlocked } = sending;
   return (
-    <BottomSheet
-      open
-      onClose={close}
+    <DocumentSheet
       title={title}
-      initialHeightPct={92}
-      alerte={alert}
+      sending={sending}
+      ou="le bordereau"
       footer={
-        message ? (
-          <Button look="main" onClick={end}>
-            Fermer
-          </Button>
-        ) : (
-          total && (
-            <>
-              <p className="total-line">
-                <span>{total.label}</span>
-                <b>
-                  <Num>{formatAriary(total.amount)}</Num>
-                </b>
-              </p>
-              <Button look="main" busy={busy} disabled={!canSend || isBlocked} onClick={onSend}>
-                {busy ? 'Enregistrement…' : 'Enregistrer le retour'}
-              </Button>
-            </>
-          )
+        total && (
+          <>
+            <TotalLine label={total.label}>
+              <Num>{formatAriary(total.amount)}</Num>
+            </TotalLine>
+            <Button look="main" busy={busy} disabled={!canSend || isBlocked} onClick={onSend}>
+              {busy ? 'Enregistrement…' : 'Enregistrer le retour'}
+            </Button>
+          </>
         )
       }
     >
-      <DocumentNews sending={sending} ou="le bordereau" />
       <SlipSubject slip={sheet.slip} />
       {children}
-    </BottomSheet>
+    </DocumentSheet>
   );
 }
 

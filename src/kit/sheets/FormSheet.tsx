@@ -2,7 +2,9 @@ import type { ReactNode } from 'react';
 import { Button } from '../Button';
 import { Note } from '../Note';
 import { Name } from '../Num';
+import { TotalLine } from '../TotalLine';
 import { BottomSheet, type BottomSheetProps } from './BottomSheet';
+import { SheetButtons } from './SheetButtons';
 
 interface FormSheetProps extends Pick<BottomSheetProps, 'title' | 'header' | 'initialHeightPct' | 'scrollRef'> {
   /** What `useRecordForm` gives. */
@@ -37,20 +39,12 @@ export function FormSheet({
       header={!reading && header}
       footer={
         <>
-          {total && !reading && (
-            <p className="total-line">
-              <span>{total.label}</span>
-              <b>{total.value}</b>
-            </p>
-          )}
-          <div className="buttons">
-            <Button disabled={form.busy} onClick={form.close}>
-              Annuler
-            </Button>
+          {total && !reading && <TotalLine label={total.label}>{total.value}</TotalLine>}
+          <SheetButtons busy={form.busy} onCancel={form.close}>
             <Button look="main" busy={form.busy} disabled={reading || readOnly} onClick={form.save}>
               {form.busy ? 'Enregistrement…' : action}
             </Button>
-          </div>
+          </SheetButtons>
         </>
       }
       {...sheet}

@@ -6,6 +6,7 @@ import { dateCourteFr, formatAriary } from '../../kit/formats';
 import { Note } from '../../kit/Note';
 import { Name, Num } from '../../kit/Num';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { SheetButtons } from '../../kit/sheets/SheetButtons';
 import type { SupplierSettlement } from '../supplierRecord';
 import { MERGE, mergeKey, mergeSettlements } from './mergeSettlements';
 import { mergedAmount, mergedPeriod, validateSettlementMerge } from './settlementMerge';
@@ -51,14 +52,11 @@ function Merge({ settlements, onSuccess, onClose, onDoubt }: Omit<SettlementMerg
       alerte={refusal?.message ?? alert}
       alerteEntiere
       footer={
-        <div className="buttons">
-          <Button disabled={busy} onClick={close}>
-            Annuler
-          </Button>
+        <SheetButtons busy={busy} onCancel={close}>
           <Button look="accent" icon="merge" busy={busy} disabled={refusal !== null} onClick={merge}>
             {busy ? 'Fusion en cours…' : 'Fusionner'}
           </Button>
-        </div>
+        </SheetButtons>
       }
     >
       <section className="card hero">

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Button } from '../../kit/Button';
-import { onEnterKey } from '../../kit/fields/Field';
+import { LineForm } from '../../kit/entry/LineForm';
 import { QuantityStepper } from '../../kit/fields/QuantityStepper';
 import { formatAriary, formatNombre } from '../../kit/formats';
 import { vibrate } from '../../kit/gestures';
@@ -8,6 +8,8 @@ import { Note } from '../../kit/Note';
 import { Name, Num } from '../../kit/Num';
 import { useScreenState } from '../../kit/screenState';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { SheetButtons } from '../../kit/sheets/SheetButtons';
+import { TotalLine } from '../../kit/TotalLine';
 import { platform, type Stop } from '../../link/platform';
 import { colisAchatDefaut } from '../../products/colisAchatParDefaut';
 import { PackageChips } from '../../products/PackageChips';
@@ -93,25 +95,18 @@ export function AddArticleSheet({
       alerte={refusal}
       footer={
         <>
-          <p className="total-line">
-            <span>Total ligne</span>
-            <b>
-              <Num>{formatAriary(total)}</Num>
-            </b>
-          </p>
-          <div className="buttons">
-            <Button disabled={isAdding} onClick={onClose}>
-              Annuler
-            </Button>
+          <TotalLine label="Total ligne">
+            <Num>{formatAriary(total)}</Num>
+          </TotalLine>
+          <SheetButtons busy={isAdding} onCancel={onClose}>
             <Button look="main" icon={existing ? 'tick' : 'add'} busy={isAdding} disabled={!canConfirm} onClick={add}>
               {addLabel(existing !== undefined, isAdding)}
             </Button>
-          </div>
+          </SheetButtons>
         </>
       }
     >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard's "done" adds, wherever it is pressed */}
-      <div className="entry-form" onKeyDown={onEnterKey(add)}>
+      <LineForm onEnter={add}>
         <div className="subject">
           <p className="subject__name">
             <Name>{product.name || '—'}</Name>
@@ -160,7 +155,7 @@ export function AddArticleSheet({
           </div>
         )}
         {stockError !== null && <Note tone="warning" text={unreadableStockText(stockError)} />}
-      </div>
+      </LineForm>
     </BottomSheet>
   );
 }

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Button } from '../../kit/Button';
-import { onEnterKey } from '../../kit/fields/Field';
+import { LineFooter } from '../../kit/entry/LineFooter';
+import { LineForm } from '../../kit/entry/LineForm';
 import { QuantityStepper } from '../../kit/fields/QuantityStepper';
 import { formatAriary, formatNombre } from '../../kit/formats';
 import { vibrate } from '../../kit/gestures';
@@ -8,6 +9,7 @@ import { Note } from '../../kit/Note';
 import { Name, Num } from '../../kit/Num';
 import { useScreenState } from '../../kit/screenState';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { SheetButtons } from '../../kit/sheets/SheetButtons';
 import type { DocumentLine } from '../../orders/orderRecord';
 import { PackageChips } from '../../products/PackageChips';
 import type { Product } from '../../products/productRecord';
@@ -86,42 +88,23 @@ export function PurchaseLineSheet({ entry, price, line, standing, family, ...she
       alerte={isPricing ? error : alert}
       footer={
         isPricing ? (
-          <div className="buttons">
-            <Button disabled={sending} onClick={price.close}>
-              Annuler
-            </Button>
+          <SheetButtons busy={sending} onCancel={price.close}>
             <Button look="accent" icon="tick" busy={sending} onClick={price.save}>
               {sending ? 'Enregistrement…' : 'Enregistrer le prix'}
             </Button>
-          </div>
+          </SheetButtons>
         ) : (
-          <>
-            <p className="total-line">
-              <span>Total ligne</span>
-              <b>
-                <Num>{formatAriary(edit.total)}</Num>
-              </b>
-            </p>
-            <div className="buttons entry-buttons">
-              <Button
-                look="outline"
-                tone="danger"
-                icon="delete"
-                onClick={() => leaveUnless(entry.removeLine(line.id!))}
-              >
-                Supprimer
-              </Button>
-              <Button onClick={close}>Annuler</Button>
-              <Button look="accent" icon="tick" disabled={!edit.canConfirm} onClick={confirm}>
-                OK
-              </Button>
-            </div>
-          </>
+          <LineFooter
+            total={<Num>{formatAriary(edit.total)}</Num>}
+            canConfirm={edit.canConfirm}
+            onRemove={() => leaveUnless(entry.removeLine(line.id!))}
+            onCancel={close}
+            onConfirm={confirm}
+          />
         )
       }
     >
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard's "done" confirms, wherever it is pressed */}
-      <div className="entry-form" onKeyDown={onEnterKey(confirm)}>
+      <LineForm onEnter={confirm}>
         <div className="subject">
           <p className="subject__name">
             <Name>{product?.name || line.designation || '—'}</Name>
@@ -176,7 +159,7 @@ export function PurchaseLineSheet({ entry, price, line, standing, family, ...she
         </PurchasePriceBlock>
         {refused?.lineId === line.id && <Note tone="error" text={refused?.text} />}
         {saved?.lineId === line.id && <PriceSavedNotice text={saved!.text} onClose={price.dismissSaved} />}
-      </div>
+      </LineForm>
     </BottomSheet>
   );
 }

@@ -4,6 +4,7 @@ import { AmountInput } from '../../kit/fields/AmountInput';
 import { ChoiceField } from '../../kit/fields/ChoiceField';
 import { formatAriary, formatNombre } from '../../kit/formats';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { SheetButtons } from '../../kit/sheets/SheetButtons';
 import {
   NO_TRANSPORT_FEE,
   recomputeTransportFee,
@@ -68,12 +69,11 @@ export function TransportFeeSheet({ fee, counts, kept, onChange, onClose }: Tran
               </span>
             </p>
           )}
-          <div className="buttons">
-            <Button onClick={onClose}>Annuler</Button>
+          <SheetButtons onCancel={onClose}>
             <Button look="accent" icon="tick" onClick={confirm}>
               Valider
             </Button>
-          </div>
+          </SheetButtons>
         </>
       }
     >

@@ -10,6 +10,7 @@ import { nettoyerMessage } from '../../kit/reads/erreurLecture';
 import { type Read, useRead } from '../../kit/reads/useRead';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
 import { PickerField, PickerSheet } from '../../kit/sheets/PickerSheet';
+import { SheetButtons } from '../../kit/sheets/SheetButtons';
 import { useWarehouse } from '../../kit/warehouses';
 import { type DocumentLine, goodsOf, packagingOf } from '../../orders/orderRecord';
 import { alreadyReceivedText } from '../orderState';
@@ -79,14 +80,11 @@ function Reception({ order: given, onSuccess, onClose, onDoubt }: Omit<PurchaseR
       alerte={alert}
       alerteEntiere
       footer={
-        <div className="buttons">
-          <Button disabled={busy} onClick={close}>
-            Annuler
-          </Button>
+        <SheetButtons busy={busy} onCancel={close}>
           <Button look="accent" busy={busy} disabled={!canReceive || !warehouse} onClick={confirm}>
             {busy ? 'Réception en cours…' : 'Confirmer la réception'}
           </Button>
-        </div>
+        </SheetButtons>
       }
     >
       <p className="is-soft">

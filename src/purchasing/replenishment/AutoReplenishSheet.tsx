@@ -10,6 +10,7 @@ import { texteErreurLecture } from '../../kit/reads/erreurLecture';
 import { useRead } from '../../kit/reads/useRead';
 import { useScreenState } from '../../kit/screenState';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { SheetButtons } from '../../kit/sheets/SheetButtons';
 import { readWarehouses, useWarehouse } from '../../kit/warehouses';
 import type { DocumentLine } from '../../orders/orderRecord';
 import { unreadableWarehousesText } from '../order-form/purchaseNotices';
@@ -79,14 +80,11 @@ function Replenish({ supplier, onClose, onConfirm }: Omit<AutoReplenishSheetProp
               </dd>
             </dl>
           )}
-          <div className="buttons">
-            <Button disabled={isCalculating} onClick={close}>
-              Annuler
-            </Button>
+          <SheetButtons busy={isCalculating} onCancel={close}>
             <Button look="main" disabled={isCalculating || ordered.length === 0} onClick={create}>
               {`Créer le BC (${ordered.length})`}
             </Button>
-          </div>
+          </SheetButtons>
         </>
       }
     >

@@ -3,6 +3,7 @@ import { Button } from '../../kit/Button';
 import { Field } from '../../kit/fields/Field';
 import { formatAriary } from '../../kit/formats';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { SheetButtons } from '../../kit/sheets/SheetButtons';
 import type { SupplierDocument } from '../../purchasing/supplierRecord';
 import { documentNumber } from '../settlementRecord';
 
@@ -27,10 +28,7 @@ export function DeletePaymentSheet({ payment, busy, onDelete, onClose }: DeleteP
       title="Supprimer le paiement ?"
       initialHeightPct={55}
       footer={
-        <div className="buttons">
-          <Button disabled={busy} onClick={close}>
-            Annuler
-          </Button>
+        <SheetButtons busy={busy} onCancel={close}>
           <Button
             look="accent"
             tone="danger"
@@ -40,7 +38,7 @@ export function DeletePaymentSheet({ payment, busy, onDelete, onClose }: DeleteP
           >
             {busy ? 'Suppression…' : 'Supprimer'}
           </Button>
-        </div>
+        </SheetButtons>
       }
     >
       <p>{`Paiement ${documentNumber(payment)} (${formatAriary(payment.amount)}) sera supprimé.`}</p>

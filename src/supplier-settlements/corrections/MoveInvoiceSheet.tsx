@@ -5,6 +5,7 @@ import { formatAriary } from '../../kit/formats';
 import { Note } from '../../kit/Note';
 import { Name, Num } from '../../kit/Num';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { SheetButtons } from '../../kit/sheets/SheetButtons';
 import type { SupplierDocument, SupplierSettlement } from '../../purchasing/supplierRecord';
 import { readSettlementDocuments } from '../readDocuments';
 import { soldeDocuments } from '../settlementBalances';
@@ -57,10 +58,7 @@ function Move(sheet: Omit<MoveInvoiceSheetProps, 'open'>) {
       alerte={verdict.possible ? undefined : msgDeplacementImpossible(verdict)}
       alerteEntiere
       footer={
-        <div className={choice ? 'buttons entry-buttons' : 'buttons'}>
-          <Button disabled={busy} onClick={close}>
-            Annuler
-          </Button>
+        <SheetButtons busy={busy} onCancel={close} isWide>
           {choice && (
             <Button
               look="main"
@@ -71,7 +69,7 @@ function Move(sheet: Omit<MoveInvoiceSheetProps, 'open'>) {
               Oui, déplacer la facture
             </Button>
           )}
-        </div>
+        </SheetButtons>
       }
     >
       <div className="subject">

@@ -1,17 +1,18 @@
 import type { ReactNode } from 'react';
-import { DocumentNews } from '../../journal/BandeauEnvoiPrecedent';
+import { DocumentSheet } from '../../journal/DocumentSheet';
 import type { DocumentSending } from '../../journal/useDocumentSend';
 import { Button } from '../../kit/Button';
 import { Name } from '../../kit/Num';
-import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { SheetButtons } from '../../kit/sheets/SheetButtons';
 import type { SupplierSettlement } from '../../purchasing/supplierRecord';
 import { numberOrIdRef } from '../settlementRecord';
 
 interface DocumentFormSheetProps {
   title: string;
-  settlement: SupplierSettlement;
   supplierName: string;
-  sending: Omit<DocumentSending, 'send'>;
+  /** Under his name. */
+  subject: ReactNode;
+  sending: Omit<DocumentSending, 'send' | 'showAlert'>;
   action: string;
   canSave?: boolean;
   onSave: () => void;
@@ -19,11 +20,11 @@ interface DocumentFormSheetProps {
   children: ReactNode;
 }
 
-/** What both sheets that enter a document have around their fields. Once there is an outcome to read, it only closes. */
+/** What the sheets that enter a document have around their fields. */
 export function DocumentFormSheet({
   title,
-  settlement,
   supplierName,
+  subject,
   sending,
   action,
   canSave = true,
@@ -31,43 +32,35 @@ export function DocumentFormSheet({
   onCancel,
   children,
 }: DocumentFormSheetProps) {
-  const { busy, alert, isBlocked, message, end, close } = sending;
+  const { busy, isBlocked } = sending;
   return (
-    <BottomSheet
-      open
-      onClose={close}
+    <DocumentSheet
       title={title}
-      initialHeightPct={92}
-      alerte={alert}
+      sending={sending}
+      ou="le bordereau fournisseur"
       alerteEntiere
       footer={
-        message ? (
-          <Button look="main" onClick={end}>
-            Fermer
+        <SheetButtons busy={busy} onCancel={onCancel} isWide>
+          <Button look="main" busy={busy} disabled={isBlocked || !canSave} onClick={onSave}>
+            {busy ? 'Enregistrement…' : action}
           </Button>
-        ) : (
-          <div className="buttons entry-buttons">
-            <Button disabled={busy} onClick={onCancel}>
-              Annuler
-            </Button>
-            <Button look="main" busy={busy} disabled={isBlocked || !canSave} onClick={onSave}>
-              {busy ? 'Enregistrement…' : action}
-            </Button>
-          </div>
-        )
+        </SheetButtons>
       }
     >
-      <DocumentNews sending={sending} ou="le bordereau fournisseur" />
       <div className="subject">
         <p className="subject__name">
           <Name>{supplierName}</Name>
         </p>
-        <p className="subject__line">
-          {'Bordereau '}
-          <Name>{numberOrIdRef(settlement)}</Name>
-        </p>
+        <p className="subject__line">{subject}</p>
       </div>
       {children}
-    </BottomSheet>
+    </DocumentSheet>
   );
 }
+
+export const SettlementName = ({ settlement }: { settlement: SupplierSettlement }) => (
+  <>
+    {'Bordereau '}
+    <Name>{numberOrIdRef(settlement)}</Name>
+  </>
+);

@@ -1,22 +1,21 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { confirmDue } from '../../collection/confirmDue';
-import { DocumentNews } from '../../journal/BandeauEnvoiPrecedent';
 import { messageErreurEcriture } from '../../journal/delivery';
 import { fermerApresVerification } from '../../journal/useEnvoiPrecedent';
 import { useGuardedSend } from '../../journal/useGuardedSend';
-import { Button } from '../../kit/Button';
 import { utcDay } from '../../kit/days';
 import { ChoiceField } from '../../kit/fields/ChoiceField';
 import { Field } from '../../kit/fields/Field';
 import { FormSection } from '../../kit/fields/FormSection';
 import { formatAriary } from '../../kit/formats';
 import { felt } from '../../kit/gestures';
-import { Name, Num } from '../../kit/Num';
-import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { Num } from '../../kit/Num';
+import { TotalLine } from '../../kit/TotalLine';
 import { platform } from '../../link/platform';
 import type { SupplierSettlement } from '../../purchasing/supplierRecord';
 import { eachPart, type Parts, SLIP_PARTS, sumOf } from '../../slips/slipParts';
 import type { PaymentMethod } from '../../slips/slipRecord';
+import { DocumentFormSheet } from '../documents/DocumentFormSheet';
 import type { TypedAmount } from '../documents/documentEntry';
 import { PaymentPartInput } from './PaymentPartInput';
 import { PaymentSource, usePaymentSource } from './PaymentSource';
@@ -66,7 +65,13 @@ function Payment({
   const total = sumOf(amounts);
   const entry: PaymentEntry = { amounts, method, treasury, reference, date };
   const isBlocked = precedent?.etat === 'verification' || precedent?.etat === 'inconnu';
-  const canPay = !isBlocked && total > 0 && treasury !== undefined && covers(treasury, total);
+  const earlier = {
+    precedent,
+    bloque: isBlocked,
+    reverifier: session.check,
+    nouveau: session.startAnew,
+    fermer: session.hide,
+  };
 
   const pay = () => {
     const refusal = refusalOfPayment(entry);
@@ -100,53 +105,32 @@ function Payment({
   const close = () => fermerApresVerification({ busy, trouve: message !== undefined, onSuccess: end, onClose });
 
   return (
-    <BottomSheet
-      open
-      onClose={close}
+    <DocumentFormSheet
       title="Paiement fournisseur"
-      initialHeightPct={92}
-      alerte={alert}
-      alerteEntiere
-      footer={
-        message ? (
-          <Button look="main" onClick={end}>
-            Fermer
-          </Button>
-        ) : (
-          <div className="buttons entry-buttons">
-            <Button disabled={busy} onClick={onClose}>
-              Annuler
-            </Button>
-            <Button look="main" busy={busy} disabled={!canPay} onClick={pay}>
-              {busy ? 'Enregistrement…' : total > 0 ? `Payer ${formatAriary(total)}` : 'Payer'}
-            </Button>
-          </div>
-        )
-      }
-    >
-      <DocumentNews
-        sending={{
-          message,
-          earlier: {
-            precedent,
-            bloque: isBlocked,
-            reverifier: session.check,
-            nouveau: session.startAnew,
-            fermer: session.hide,
-          },
-        }}
-        ou="le bordereau fournisseur"
-      />
-      <div className="subject">
-        <p className="subject__name">
-          <Name>{settlement.supplierName ?? ''}</Name>
-        </p>
-        <p className="subject__line">
+      supplierName={settlement.supplierName ?? ''}
+      subject={
+        <>
           {'Solde : '}
           <Num className={sumOf(balances) > 0 ? 'is-brand' : 'is-success'}>{formatAriary(sumOf(balances))}</Num>
-        </p>
-      </div>
-      <FormSection title="Montants à payer" help="(NU + Emballage en une seule transaction)">
+        </>
+      }
+      sending={{ busy, alert, isBlocked, message, earlier, end, close }}
+      action={total > 0 ? `Payer ${formatAriary(total)}` : 'Payer'}
+      canSave={total > 0 && treasury !== undefined && covers(treasury, total)}
+      onSave={pay}
+      onCancel={onClose}
+    >
+      <FormSection
+        title={
+          <>
+            Montants à payer
+            <span className="is-brand" aria-hidden="true">
+              {' *'}
+            </span>
+          </>
+        }
+        help="(NU + Emballage en une seule transaction)"
+      >
         {SLIP_PARTS.map((part) => (
           <PaymentPartInput
             key={part}
@@ -161,12 +145,9 @@ function Payment({
           />
         ))}
       </FormSection>
-      <p className="total-line">
-        <span>Total</span>
-        <b>
-          <Num>{formatAriary(total)}</Num>
-        </b>
-      </p>
+      <TotalLine label="Total">
+        <Num>{formatAriary(total)}</Num>
+      </TotalLine>
       <ChoiceField
         label="Méthode"
         options={METHOD_CHOICES}
@@ -187,7 +168,7 @@ function Payment({
         />
         <Field label="Date" kind="date" value={date} onChange={setDate} />
       </div>
-    </BottomSheet>
+    </DocumentFormSheet>
   );
 }
 
