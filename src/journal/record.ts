@@ -21,13 +21,13 @@
  *
  * Some writes keep an account of their own. `atMostOnce.test.ts` puts them and the journal to the same cases:
  *
- * | it records                              | file                                      | a second one is prevented by                     |
- * | --------------------------------------- | ----------------------------------------- | ------------------------------------------------ |
- * | an order                                | `orders/sendOrderOnce.ts`                 | its id, which stays with the cart                |
- * | the delivery note of an order           | `deliveries/sendWithKey.ts`               | its key, which makes one note for good           |
- * | money received without a link, on slips | `receipts/reconciliations.ts`             | what the receipt itself notes of each attempt    |
- * | a breakage line; a count alike          | `stock/breakageEntry.ts`                  | the id of its entry, which is recorded once      |
- * | a supplier's invoice that is cancelled  | `supplier-settlements/documentActions.ts` | the id of its credit note, which the phone keeps |
+ * | it records                              | file                               | a second one is prevented by                  |
+ * | --------------------------------------- | ---------------------------------- | --------------------------------------------- |
+ * | an order                                | `orders/sendOrderOnce.ts`          | its id, which stays with the cart             |
+ * | the delivery note of an order           | `deliveries/sendWithKey.ts`        | its key, which makes one note for good        |
+ * | money received without a link, on slips | `receipts/reconciliations.ts`      | what the receipt itself notes of each attempt |
+ * | a breakage line; a count alike          | `stock/breakageEntry.ts`           | the id of its entry, which is recorded once   |
+ * | a supplier's invoice that is cancelled  | `…/corrections/documentActions.ts` | the id of its credit note, which is kept      |
  */
 
 import { ask, deliver, type JournalPress, pressOn, settleEarlier } from './delivery';

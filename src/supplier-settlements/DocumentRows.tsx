@@ -4,7 +4,7 @@ import { Chip } from '../kit/Chip';
 import { DetailSection } from '../kit/DetailSection';
 import { formatDateHeure } from '../kit/formats';
 import { tapFeedback } from '../kit/gestures';
-import type { IconName } from '../kit/icons';
+import { Icon, type IconName } from '../kit/icons';
 import { LongList } from '../kit/LongList';
 import { Name, Num } from '../kit/Num';
 import { CREDIT_NOTE_LABELS, signedAmount } from '../purchasing/documentLabels';
@@ -17,14 +17,14 @@ interface DocCardProps {
   /** A credit note cancels it. */
   isCancelled?: boolean;
   actions: readonly RowAction[];
-  /** An action runs on the page. */
-  busy: boolean;
+  /** The document on which an action of the page runs. */
+  busyId: string | undefined;
   onOpen: () => void;
   onAction: (name: RowActionName) => void;
 }
 
 /** One document of a settlement, and what can be done with it. */
-export function DocCard({ doc, isCancelled = false, actions, busy, onOpen, onAction }: DocCardProps) {
+export function DocCard({ doc, isCancelled = false, actions, busyId, onOpen, onAction }: DocCardProps) {
   const { number, date, method, creditNoteType, paymentType } = doc;
   const amount = signedAmount(doc);
   return (
@@ -55,15 +55,21 @@ export function DocCard({ doc, isCancelled = false, actions, busy, onOpen, onAct
           {creditNoteType && <> · {CREDIT_NOTE_LABELS.get(creditNoteType) ?? 'Emballage'}</>}
           {paymentType && <> · {paymentType === 'product' ? 'NU' : 'Emb.'}</>}
         </p>
-        {actions.map(({ name, isDimmed }) => (
-          <IconButton
-            key={name}
-            {...ROW_ACTIONS[name]}
-            className={isDimmed ? 'is-off' : undefined}
-            disabled={busy}
-            onClick={() => onAction(name)}
-          />
-        ))}
+        {busyId === doc.id ? (
+          <span className="icon-button">
+            <Icon name="waiting" size={22} />
+          </span>
+        ) : (
+          actions.map(({ name, isDimmed }) => (
+            <IconButton
+              key={name}
+              {...ROW_ACTIONS[name]}
+              className={isDimmed ? 'is-off' : undefined}
+              disabled={busyId !== undefined}
+              onClick={() => onAction(name)}
+            />
+          ))
+        )}
       </div>
     </div>
   );

@@ -15,15 +15,15 @@ import { estFactureAnnulee } from './settlementRecord';
 
 interface SettlementContentProps extends RowContext {
   totals: SupplierSettlementTotals;
-  /** An action runs on the page. */
-  busy: boolean;
+  /** The document on which an action runs. */
+  busyId: string | undefined;
   onAction: (name: RowActionName, document: SupplierDocument) => void;
   onOpen: (sheet: OpenSheet) => void;
 }
 
 /** What a settlement owes, and all of its documents. An open sheet draws nothing of it again. */
 export const SettlementContent = memo(function SettlementContent(props: SettlementContentProps) {
-  const { totals, busy, onAction, onOpen, ...context } = props;
+  const { totals, busyId, onAction, onOpen, ...context } = props;
   const { documents } = context;
   const ofType = (type: string) => documents.filter((document) => document.type === type);
   const card = (document: SupplierDocument) => (
@@ -32,7 +32,7 @@ export const SettlementContent = memo(function SettlementContent(props: Settleme
       doc={document}
       isCancelled={document.type === 'invoice' && estFactureAnnulee(document.id, documents)}
       actions={rowActions(document, context)}
-      busy={busy}
+      busyId={busyId}
       onOpen={() => onOpen({ name: 'document', document })}
       onAction={(name) => onAction(name, document)}
     />

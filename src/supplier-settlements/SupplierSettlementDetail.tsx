@@ -130,7 +130,12 @@ function OneSettlement({ settlement, documents, supplier, lists, reading, panel 
             variant="primary"
             rightAction={
               settlementActions({ settlement, hasSupplier, balance: totals.balance }).length > 0 && (
-                <IconButton icon="other-actions" label="Plus d'actions" onClick={() => setOpen({ name: 'actions' })} />
+                <IconButton
+                  icon="other-actions"
+                  label="Plus d'actions"
+                  busy={commands.busyId === settlement.id}
+                  onClick={() => setOpen({ name: 'actions' })}
+                />
               )
             }
           />
@@ -141,7 +146,7 @@ function OneSettlement({ settlement, documents, supplier, lists, reading, panel 
               hasSupplier={hasSupplier}
               rights={rights}
               totals={totals}
-              busy={commands.isBusy}
+              busyId={commands.busyId}
               onAction={commands.onRow}
               onOpen={setOpen}
             />

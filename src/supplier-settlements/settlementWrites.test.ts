@@ -132,6 +132,18 @@ describe('a payment of both parts', () => {
     expect(paid()).toEqual([['N', 'PAY…', 30_000]]);
   });
 
+  test('is told part by part, when the one before it arrives late and takes the place of a part', async () => {
+    const { open, levers, paid } = await payer();
+    const sheet = open();
+    levers.delayNext({ path: ADD, ms: 150_000, before: true });
+    await sheet.pay(both);
+    levers.loseNextAnswer({ path: ADD, after: false, by: 'silence' });
+    expect(await sheet.pay({ product: 31_000, packaging: 20_000 })).toMatch(
+      /^Paiement Emballage enregistré\. Un autre paiement \(NU de 30\s000\sAr\) était déjà enregistré/,
+    );
+    expect(paid().map(([, , amount]) => amount)).toEqual([30_000, 20_000]);
+  });
+
   test('whose first part arrived unseen is finished by the next press', async () => {
     const { open, levers, paid } = await payer();
     const sheet = open();
@@ -233,7 +245,7 @@ test('what is deleted gives its stock and money back once', async () => {
   expect([bank().balance - money, stockOf('3-P3')! - stock]).toEqual([5_000, 10]);
 });
 
-test('a credit note that is being deleted is not deleted again from the page to which its user comes back', async () => {
+test('who comes back to the page while a credit note is being deleted, and presses again, deletes it once', async () => {
   const { application, documents, settlement, levers, wait } = await buyer();
   const [creditNote] = documents.query({ where: { settlementId: 'BF09', type: 'creditNote' } });
   const page = {
@@ -244,10 +256,7 @@ test('a credit note that is being deleted is not deleted again from the page to 
   } as unknown as CommandPage;
   levers.delayNext({ path: 'supplier-delete-credit-note', ms: 20_000, before: true });
   const remove = () => wait(application.askToDelete(page, creditNote!));
-  expect(await Promise.all([remove(), remove()])).toEqual([
-    undefined,
-    expect.stringMatching(/^Impossible de vérifier/),
-  ]);
+  expect(await Promise.all([remove(), remove()])).toEqual([undefined, undefined]);
 });
 
 test('a credit note lies where its user was told, though the answer for another settlement was lost', async () => {

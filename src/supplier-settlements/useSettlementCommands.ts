@@ -68,6 +68,8 @@ export function useSettlementCommands(options: CommandsOptions) {
   const latestOnRow = useLatest(onRow);
 
   return {
+    /** The document, or the settlement itself, on which one runs. */
+    busyId,
     isBusy: busyId !== undefined,
     isMoving: moving.busyId !== undefined,
     rereadChanged,

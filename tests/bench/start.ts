@@ -55,7 +55,7 @@ export async function measureStart(client: string): Promise<Measurement[]> {
       what: 'First page, beside the same page without script',
       measured: median(times.application!) / median(times.static!),
       unit: 'times',
-      target: 2,
+      target: 1.6,
     },
   ];
 }

@@ -141,6 +141,7 @@ test('of two phones on one slip the second waits, then pays what the first one l
   await expect(sheet(second)).toContainText('Document verrouillé');
   await tap(first, /^Encaisser 80/);
   await expect(sheet(first)).toBeHidden();
+  await expect.poll(() => business.areas.locks.holder('settlement', 'S18')).toBeUndefined();
 
   await second.clock.runFor(31_000);
   await expect(sheet(second)).toContainText('Reste : 10 000 Ar');

@@ -59,8 +59,8 @@ export function supplierPayment(tell: Tell, tellOfEarlier: Tell, typed: () => En
 
 /** What its user makes of a message; where it speaks of one part only, he looks at the settlement. */
 function newsOf(message = ''): News {
-  if (/^Paiement .* déjà enregistré/.test(message)) return 'recorded';
-  return /pas été envoyé non plus/.test(message) ? 'absent' : 'look';
+  if (/pas été envoyé non plus/.test(message)) return 'absent';
+  return /^Paiement .* déjà enregistré/.test(message) && !/PAS été envoyé/.test(message) ? 'recorded' : 'look';
 }
 
 async function partsOnSettlement(number: number) {

@@ -97,8 +97,8 @@ export function FieldFrame({ label, ariaLabel, required, disabled, large, childr
 /** The keyboard that suits what is typed, and what it must leave alone. */
 const KINDS = {
   text: { type: 'text' },
-  /** A number that a document or a transaction bears: nothing is corrected. */
-  code: { type: 'text', autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false },
+  /** A number that a document or a transaction bears: nothing is corrected, nor read from right to left. */
+  code: { type: 'text', dir: 'auto', autoCapitalize: 'none', autoCorrect: 'off', spellCheck: false },
   /** A short name in capitals, such as a currency. */
   capitals: { type: 'text', autoCapitalize: 'characters', autoCorrect: 'off', spellCheck: false },
   phone: { type: 'tel' },

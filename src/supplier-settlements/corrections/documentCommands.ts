@@ -1,4 +1,3 @@
-import { MSG_VERIFICATION_IMPOSSIBLE } from '../../journal/record';
 import { formatAriary } from '../../kit/formats';
 import type { Confirm } from '../../kit/sheets/ConfirmProvider';
 import type { SupplierDocument, SupplierSettlement } from '../../purchasing/supplierRecord';
@@ -31,16 +30,16 @@ export interface CommandPage {
   rereadChanged: () => Promise<unknown>;
 }
 
-/** The documents whose change is on its way: its user may have left the page, and come back to press again. */
-const changing = new Set<string>();
+/** By document. Whoever has left the page, comes back and presses again waits for what he has begun. */
+const underWay = new Map<string, Promise<News | undefined>>();
 
 /** Tells what the change gives once the page can be used again. */
 async function change(page: CommandPage, id: string, make: () => Promise<News | undefined>, failure?: string) {
   let news: News | undefined;
   const makeAndRead = async () => {
-    if (changing.has(id)) throw new Error(MSG_VERIFICATION_IMPOSSIBLE);
-    changing.add(id);
-    news = await make().finally(() => changing.delete(id));
+    const making = underWay.get(id) ?? make().finally(() => underWay.delete(id));
+    underWay.set(id, making);
+    news = await making;
     if (news !== UNREADABLE) await page.rereadChanged();
   };
   await page.run(id, makeAndRead, failure);

@@ -9,9 +9,10 @@ import { numberOrIdRef } from '../settlementRecord';
 
 interface DocumentFormSheetProps {
   title: string;
-  settlement: SupplierSettlement;
   supplierName: string;
-  sending: Omit<DocumentSending, 'send'>;
+  /** Under his name. */
+  subject: ReactNode;
+  sending: Omit<DocumentSending, 'send' | 'showAlert'>;
   action: string;
   canSave?: boolean;
   onSave: () => void;
@@ -19,11 +20,11 @@ interface DocumentFormSheetProps {
   children: ReactNode;
 }
 
-/** What both sheets that enter a document have around their fields. */
+/** What the sheets that enter a document have around their fields. */
 export function DocumentFormSheet({
   title,
-  settlement,
   supplierName,
+  subject,
   sending,
   action,
   canSave = true,
@@ -50,12 +51,16 @@ export function DocumentFormSheet({
         <p className="subject__name">
           <Name>{supplierName}</Name>
         </p>
-        <p className="subject__line">
-          {'Bordereau '}
-          <Name>{numberOrIdRef(settlement)}</Name>
-        </p>
+        <p className="subject__line">{subject}</p>
       </div>
       {children}
     </DocumentSheet>
   );
 }
+
+export const SettlementName = ({ settlement }: { settlement: SupplierSettlement }) => (
+  <>
+    {'Bordereau '}
+    <Name>{numberOrIdRef(settlement)}</Name>
+  </>
+);

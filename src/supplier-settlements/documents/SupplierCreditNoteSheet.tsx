@@ -10,7 +10,7 @@ import { platform } from '../../link/platform';
 import type { SupplierDocument } from '../../purchasing/supplierRecord';
 import { supplierOperation } from '../../purchasing/supplierWrites';
 import { documentNumber } from '../settlementRecord';
-import { DocumentFormSheet } from './DocumentFormSheet';
+import { DocumentFormSheet, SettlementName } from './DocumentFormSheet';
 import {
   CREDIT_NOTE_TITLES,
   type CreditNoteEntry,
@@ -108,8 +108,8 @@ function CreditNote({
   return (
     <DocumentFormSheet
       title={CREDIT_NOTE_TITLES[mode]}
-      settlement={settlement}
       supplierName={supplier.name}
+      subject={<SettlementName settlement={settlement} />}
       sending={sending}
       action="Enregistrer l'avoir"
       canSave={entry.isConfirmed}

@@ -15,7 +15,7 @@ import { platform } from '../../link/platform';
 import { type PurchaseOrder, readPurchaseOrder } from '../../purchasing/purchaseOrder';
 import type { Supplier, SupplierSettlement } from '../../purchasing/supplierRecord';
 import { supplierOperation } from '../../purchasing/supplierWrites';
-import { DocumentFormSheet } from './DocumentFormSheet';
+import { DocumentFormSheet, SettlementName } from './DocumentFormSheet';
 import {
   type InvoiceEntry,
   invoiceContent,
@@ -90,8 +90,8 @@ function Invoice({ settlement, supplier, onSaved, onClose }: Omit<DocumentSheetP
   return (
     <DocumentFormSheet
       title="Nouvelle facture"
-      settlement={settlement}
       supplierName={supplier.name}
+      subject={<SettlementName settlement={settlement} />}
       sending={sending}
       action="Enregistrer"
       onSave={save}

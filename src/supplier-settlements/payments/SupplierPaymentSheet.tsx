@@ -1,23 +1,21 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { confirmDue } from '../../collection/confirmDue';
-import { DocumentSheet } from '../../journal/DocumentSheet';
 import { messageErreurEcriture } from '../../journal/delivery';
 import { fermerApresVerification } from '../../journal/useEnvoiPrecedent';
 import { useGuardedSend } from '../../journal/useGuardedSend';
-import { Button } from '../../kit/Button';
 import { utcDay } from '../../kit/days';
 import { ChoiceField } from '../../kit/fields/ChoiceField';
 import { Field } from '../../kit/fields/Field';
 import { FormSection } from '../../kit/fields/FormSection';
 import { formatAriary } from '../../kit/formats';
 import { felt } from '../../kit/gestures';
-import { Name, Num } from '../../kit/Num';
-import { SheetButtons } from '../../kit/sheets/SheetButtons';
+import { Num } from '../../kit/Num';
 import { TotalLine } from '../../kit/TotalLine';
 import { platform } from '../../link/platform';
 import type { SupplierSettlement } from '../../purchasing/supplierRecord';
 import { eachPart, type Parts, SLIP_PARTS, sumOf } from '../../slips/slipParts';
 import type { PaymentMethod } from '../../slips/slipRecord';
+import { DocumentFormSheet } from '../documents/DocumentFormSheet';
 import type { TypedAmount } from '../documents/documentEntry';
 import { PaymentPartInput } from './PaymentPartInput';
 import { PaymentSource, usePaymentSource } from './PaymentSource';
@@ -67,7 +65,13 @@ function Payment({
   const total = sumOf(amounts);
   const entry: PaymentEntry = { amounts, method, treasury, reference, date };
   const isBlocked = precedent?.etat === 'verification' || precedent?.etat === 'inconnu';
-  const canPay = !isBlocked && total > 0 && treasury !== undefined && covers(treasury, total);
+  const earlier = {
+    precedent,
+    bloque: isBlocked,
+    reverifier: session.check,
+    nouveau: session.startAnew,
+    fermer: session.hide,
+  };
 
   const pay = () => {
     const refusal = refusalOfPayment(entry);
@@ -100,38 +104,33 @@ function Payment({
   };
   const close = () => fermerApresVerification({ busy, trouve: message !== undefined, onSuccess: end, onClose });
 
-  const earlier = {
-    precedent,
-    bloque: isBlocked,
-    reverifier: session.check,
-    nouveau: session.startAnew,
-    fermer: session.hide,
-  };
-
   return (
-    <DocumentSheet
+    <DocumentFormSheet
       title="Paiement fournisseur"
-      sending={{ alert, message, earlier, end, close }}
-      ou="le bordereau fournisseur"
-      alerteEntiere
-      footer={
-        <SheetButtons busy={busy} onCancel={onClose} isWide>
-          <Button look="main" busy={busy} disabled={!canPay} onClick={pay}>
-            {busy ? 'Enregistrement…' : total > 0 ? `Payer ${formatAriary(total)}` : 'Payer'}
-          </Button>
-        </SheetButtons>
-      }
-    >
-      <div className="subject">
-        <p className="subject__name">
-          <Name>{settlement.supplierName ?? ''}</Name>
-        </p>
-        <p className="subject__line">
+      supplierName={settlement.supplierName ?? ''}
+      subject={
+        <>
           {'Solde : '}
           <Num className={sumOf(balances) > 0 ? 'is-brand' : 'is-success'}>{formatAriary(sumOf(balances))}</Num>
-        </p>
-      </div>
-      <FormSection title="Montants à payer" help="(NU + Emballage en une seule transaction)">
+        </>
+      }
+      sending={{ busy, alert, isBlocked, message, earlier, end, close }}
+      action={total > 0 ? `Payer ${formatAriary(total)}` : 'Payer'}
+      canSave={total > 0 && treasury !== undefined && covers(treasury, total)}
+      onSave={pay}
+      onCancel={onClose}
+    >
+      <FormSection
+        title={
+          <>
+            Montants à payer
+            <span className="is-brand" aria-hidden="true">
+              {' *'}
+            </span>
+          </>
+        }
+        help="(NU + Emballage en une seule transaction)"
+      >
         {SLIP_PARTS.map((part) => (
           <PaymentPartInput
             key={part}
@@ -169,7 +168,7 @@ function Payment({
         />
         <Field label="Date" kind="date" value={date} onChange={setDate} />
       </div>
-    </DocumentSheet>
+    </DocumentFormSheet>
   );
 }
 

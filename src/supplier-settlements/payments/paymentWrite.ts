@@ -21,7 +21,7 @@ interface Held {
 export interface PaymentSettled extends Held {
   error?: undefined;
   sent: readonly SlipPart[];
-  /** Under these ids stands something else than what is being paid: nothing more has left. */
+  /** Under these ids stands something else than what is being paid. */
   taken: readonly SlipPart[];
 }
 
@@ -60,9 +60,11 @@ export async function payParts(
         return parts.map(({ part, send }) => ({ name: part, suffix: PART_LETTERS[part], send }));
       },
     });
+    const others = taken();
     // The next entry has ids of its own.
-    if (taken().length > 0) oublierEcriture(PAYMENT, settlementId);
-    return { held, sent: SLIP_PARTS.filter((part) => sent.includes(part)), taken: taken() };
+    if (others.length > 0) oublierEcriture(PAYMENT, settlementId);
+    // An earlier payment may have arrived in place of one that has just left.
+    return { held, sent: SLIP_PARTS.filter((part) => sent.includes(part) && !others.includes(part)), taken: others };
   } catch (error) {
     const { etapes = [] } = lireEcriture(PAYMENT, settlementId) ?? {};
     // Before the steps were judged, a recorded part may belong to another entry.
