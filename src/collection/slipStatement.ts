@@ -1,4 +1,3 @@
-/* The two thermal prints of a slip: the statement of the whole slip, and the receipt of one of its documents. */
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriary, formatDate, formatDateCourte, formatNombre } from '../kit/formats';
 import { type Html, html } from '../kit/printing/htmlTemplate';
@@ -10,19 +9,25 @@ import { estPaiementArrondi } from '../slips/restesArrondi';
 import { avoirsEmballageNets } from '../slips/slipBalances';
 import { isEmptyPayment } from '../slips/slipCalculations';
 import {
-  lignesDocument,
   montantPaiementSigne,
-  PAYMENT_METHODS,
-  type PaymentMethod,
   type RoundedBreakdown,
   type SettlementSlip,
   type SlipDocument,
-  type SlipLine,
   slipStatusChip,
-  valeurLigneTtc,
 } from '../slips/slipRecord';
-import { type DocumentKind, documentKind } from './documentKind';
+import { documentKind } from './documentKind';
+import {
+  customer,
+  customerStyles,
+  documentLabel,
+  methodLabel,
+  partTotals,
+  smallLine,
+  sumToCent,
+} from './slipTicketParts';
 import { totalOnSlip } from './totalOnSlip';
+
+/* The thermal print of a whole slip. */
 
 interface StatementOptions {
   /** The slip follows the split rule of version 1.3.68. */
@@ -39,12 +44,6 @@ export function printSlipStatement(
   imprimerHtml(buildSlipStatementHtml(slip, breakdown, paper, options), 'Bordereau', paper);
 }
 
-export function printSlipDocument(document: SlipDocument, slip: SettlementSlip, paper: FormatPapier = '58mm'): void {
-  imprimerHtml(buildSlipDocumentHtml(document, slip, paper), 'Bordereau', paper);
-}
-
-// --- The statement ---
-
 export function buildSlipStatementHtml(
   slip: SettlementSlip,
   breakdown: RoundedBreakdown,
@@ -58,13 +57,13 @@ export function buildSlipStatementHtml(
   const money = payments.filter((payment) => !estPaiementArrondi(payment));
   const roundings = payments.filter(estPaiementArrondi);
   const rounded = {
-    nu: total(roundings.filter(({ paymentType }) => paymentType !== 'packaging').map(montantPaiementSigne)),
-    emb: total(roundings.filter(({ paymentType }) => paymentType === 'packaging').map(montantPaiementSigne)),
+    nu: sumToCent(roundings.filter(({ paymentType }) => paymentType !== 'packaging').map(montantPaiementSigne)),
+    emb: sumToCent(roundings.filter(({ paymentType }) => paymentType === 'packaging').map(montantPaiementSigne)),
   };
   const sums: StatementSums = {
-    invoiced: total(invoices.map(totalOnSlip)),
-    credited: total(creditNotes.map(totalOnSlip)),
-    paid: total(money.map(montantPaiementSigne)),
+    invoiced: sumToCent(invoices.map(totalOnSlip)),
+    credited: sumToCent(creditNotes.map(totalOnSlip)),
+    paid: sumToCent(money.map(montantPaiementSigne)),
     rounded: roundToCent(rounded.nu + rounded.emb),
   };
   const number = slip.number || slip.id;
@@ -217,95 +216,6 @@ function summaryBox({ invoiced, credited, paid, rounded }: StatementSums, balanc
   ]}<div class="sep"></div><div class="large">${ticketRow(label, formatAriary(Math.abs(balance)))}</div></div>`;
 }
 
-// --- The receipt of one document ---
-
-export function buildSlipDocumentHtml(document: SlipDocument, slip: SettlementSlip, paper: FormatPapier): string {
-  const title = `${documentLabel(document)} ${document.number || document.id}`;
-  return ticketPage({
-    title,
-    paper,
-    printDelayMs: 300,
-    styles: `${customerStyles(paper)}
-.total{border-top:1px solid #000;font-size:${paper === '88mm' ? '14px' : '13px'};font-weight:800}`,
-    body: [
-      ticketHeader(title, html`Date : ${formatDateCourte(document.date)}`),
-      ...customer(slip.clientName || document.clientName),
-      smallLine(`Bordereau ${slip.number || slip.id}`),
-      html`<div class="sep"></div>`,
-      ...(document.type === 'payment' ? paymentRows(document) : partRows(document)),
-      html`<div class="total">${ticketRow(totalLabel(document), receiptTotal(document))}</div>`,
-      ticketFooter(),
-    ],
-  });
-}
-
-function paymentRows(payment: SlipDocument): Html[] {
-  const { method, paymentType, reference } = payment;
-  return [
-    ticketRow('Type', html`${documentLabel(payment)}`),
-    ...(method ? [ticketRow('Méthode', html`${methodLabel(payment)}`)] : []),
-    ...(paymentType ? [ticketRow('Cible', html`${paymentType === 'product' ? 'NU' : 'Emballage'}`)] : []),
-    ...(reference ? [ticketRow('Référence', reference)] : []),
-  ];
-}
-
-function partRows(document: SlipDocument): Html[] {
-  if (lignesDocument(document).length === 0) return [];
-  const { goods, packaging } = partTotals(document);
-  const fee = toNumber(document.deliveryFee);
-  return [
-    ...(goods > 0 ? [ticketRow('Sous-total NU (Marchandise)', formatAriary(goods))] : []),
-    ...(packaging > 0 ? [ticketRow('Sous-total Emballage', formatAriary(packaging))] : []),
-    ...(fee > 0 ? [ticketRow('Frais livraison', formatAriary(fee))] : []),
-  ];
-}
-
-function totalLabel(document: SlipDocument): string {
-  if (document.type === 'creditNote') return 'TOTAL AVOIR';
-  if (document.type !== 'payment') return 'TOTAL';
-  if (estPaiementArrondi(document)) return 'TOTAL ARRONDI';
-  return isTrue(document.isRefund) ? 'REMBOURSÉ' : 'PAYÉ';
-}
-
-function receiptTotal(document: SlipDocument): string {
-  const lines = lignesDocument(document);
-  const amount = toNumber(document.amount) || total(lines.map(({ totalPrice }) => toNumber(totalPrice)));
-  const isTakenOff = document.type === 'creditNote' || (document.type === 'payment' && !isTrue(document.isRefund));
-  return `${isTakenOff && amount !== 0 ? '−' : ''}${formatAriary(amount)}`;
-}
-
-// --- Both ---
-
-const LABELS: Readonly<Record<DocumentKind, string>> = {
-  invoice: 'Facture',
-  cancellation: 'Annulation',
-  packagingReturn: 'Avoir consigne',
-  goodsReturn: 'Avoir marchandise',
-  gain: 'Arrondi (gain)',
-  loss: 'Arrondi (perte)',
-  refund: 'Remboursement',
-  payment: 'Paiement',
-};
-
-/** The server computer may know kinds of documents that this version does not. */
-const documentLabel = (document: SlipDocument): string =>
-  ['invoice', 'creditNote', 'payment'].includes(document.type) ? LABELS[documentKind(document)] : document.type;
-
-const methodLabel = ({ method }: SlipDocument): string =>
-  PAYMENT_METHODS[method as PaymentMethod]?.short ?? method ?? '';
-
-/** With tax, without the delivery fee. */
-function partTotals(document: SlipDocument): { goods: number; packaging: number } {
-  const lines = lignesDocument(document);
-  const value = (isOfPart: (line: SlipLine) => boolean) => total(lines.filter(isOfPart).map(valeurLigneTtc));
-  return {
-    goods: value(({ type }) => !type || type === 'product'),
-    packaging: value(({ type }) => type === 'packaging'),
-  };
-}
-
-const total = (amounts: readonly number[]): number => roundToCent(amounts.reduce((sum, amount) => sum + amount, 0));
-
 const signed = (sign: '+' | '−', amount: number): string => {
   const size = Math.abs(Math.round(amount));
   return size === 0 ? '0' : `${sign}${formatNombre(size)}`;
@@ -315,12 +225,4 @@ const signed = (sign: '+' | '−', amount: number): string => {
 const taken = (amount: number): string => `${amount < 0 ? '+' : '−'}${formatNombre(Math.abs(amount))}`;
 
 const section = (title: string): Html => html`<div class="section">${title}</div>`;
-const smallLine = (text: string): Html => html`<div class="small">${text}</div>`;
 const empty = (text: string): Html => html`<div class="empty">${text}</div>`;
-
-const customer = (name: string | null | undefined): Html[] => [
-  smallLine('Client'),
-  html`<div class="bold customer">${name ? ticketData(name) : 'Sans client'}</div>`,
-];
-
-const customerStyles = (paper: FormatPapier): string => `.customer{font-size:${paper === '88mm' ? '12px' : '11px'}}`;
