@@ -2,7 +2,6 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 
 type Journal = typeof import('./marker') &
-  typeof import('./given') &
   typeof import('./record') &
   typeof import('./recordSteps') &
   typeof import('./sendVerified') &
@@ -21,7 +20,6 @@ async function start(after: 'reload' | 'end' = 'reload') {
   const { ErreurApi } = await import('../link/errors');
   journal = {
     ...(await import('./marker')),
-    ...(await import('./given')),
     ...(await import('./record')),
     ...(await import('./recordSteps')),
     ...(await import('./sendVerified')),
@@ -37,14 +35,17 @@ beforeEach(async () => {
 });
 
 const MINUTE = 60_000;
+/** A request has left, and nobody knows what became of it. */
+const markSent = (type: string, id: string) =>
+  journal.majEcriture(type, id, { requests: { [journal.ONE]: { state: 'unanswered' } } });
 const lost = () => new journal.ErreurApi(0, 'Réponse perdue', { peutEtreEnregistre: true });
 const refused = () => new journal.ErreurApi(400, 'Caisse fermée');
 
 describe('a marker', () => {
   test('is kept under the cleaned kind and id, for 12 hours, whatever the clock says', async () => {
-    const { creeLe } = journal.marquerEnvoyee('a b', 'x/y');
+    const { creeLe } = markSent('a b', 'x/y');
     expect([...phone.session.keys()]).toEqual(['zuvi.mobile.ecriture.a_b.x_y']);
-    journal.marquerEnvoyee('k', `${'x'.repeat(80)}1`);
+    markSent('k', `${'x'.repeat(80)}1`);
     expect(journal.lireEcriture('k', `${'x'.repeat(80)}2`)).not.toBeNull();
 
     phone.jump(24 * 60 * MINUTE);
@@ -60,7 +61,7 @@ describe('a marker', () => {
   });
 
   test('is read from its good copy when the other is damaged', () => {
-    const { cle } = journal.marquerEnvoyee('k', '1');
+    const { cle } = markSent('k', '1');
     phone.session.set('zuvi.mobile.ecriture.k.1', '{"envoye":');
     expect(journal.lireEcriture('k', '1')).toMatchObject({ cle });
     expect(journal.hasEcritureInDoubt()).toBe(true);
@@ -81,7 +82,7 @@ describe('a marker', () => {
   });
 
   test('of a sent write outlives the application; one never sent does not', async () => {
-    const sent = journal.marquerEnvoyee('paiement', 'BRD-1');
+    const sent = markSent('paiement', 'BRD-1');
     journal.ecritureAEnvoyer('paiement', 'BRD-2');
     const ofAnotherPage = `${journal.PREFIXE_MARQUE_ECRITURE}bl.1`;
     journal.poserMarqueEcriture(ofAnotherPage, '{"envoye":true}');
@@ -91,7 +92,7 @@ describe('a marker', () => {
     expect(journal.lireEcriture('paiement', 'BRD-2')).toBeNull();
 
     // Not so the id of a write that was refused: nothing can arrive under it any more.
-    journal.reinitialiserEcriture('paiement', 'BRD-1');
+    journal.majEcriture('paiement', 'BRD-1', { requests: {} });
     await start('end');
     expect(journal.lireEcriture('paiement', 'BRD-1')).toBeNull();
   });
@@ -103,7 +104,7 @@ describe('a marker', () => {
     };
     Object.assign(phone.platform.session, { write: refuse });
     Object.assign(phone.platform.local, { read: refuse, write: refuse, remove: refuse, keys: refuse });
-    const { cle } = journal.marquerEnvoyee('k', '1');
+    const { cle } = markSent('k', '1');
     expect(journal.lireEcriture('k', '1')).toMatchObject({ cle, envoye: true });
     expect(journal.hasEcritureInDoubt()).toBe(true);
     journal.oublierEcriture('k', '1');
@@ -112,42 +113,13 @@ describe('a marker', () => {
 
   test('leaves with all others, and with nothing else, when the phone is handed over', async () => {
     phone.local.set('zuvi.mobile.roomCode', 'ERP-ABCDE-23456');
-    journal.marquerEnvoyee('k', '1');
+    markSent('k', '1');
     await start('end');
-    journal.marquerEnvoyee('k', '2');
+    markSent('k', '2');
     journal.ecritureAEnvoyer('k', '3');
     journal.forgetAllMarkers();
     expect([...phone.local.keys(), ...phone.session.keys()]).toEqual(['zuvi.mobile.roomCode']);
     expect(journal.lireEcriture('k', '2')).toBeNull();
-  });
-
-  test('of a plain write gets a new key when it is sent again after 30 minutes', () => {
-    const send = (id: string) => journal.marquerEnvoyee('k', id, undefined, journal.AGE_MAX_ENVOI_SIMPLE);
-    const plain = send('plain');
-    const steps = journal.majEcriture('k', 'steps', {
-      requests: { a: { state: 'unanswered' } },
-      extra: { requetes: [{}] },
-    });
-    phone.jump(29 * MINUTE);
-    expect(send('plain')).toMatchObject({ cle: plain.cle, date: plain.date });
-    phone.jump(2 * MINUTE);
-    const again = send('plain');
-    expect(again).toMatchObject({ id: plain.id, date: new Date(phone.now()).toISOString() });
-    expect(again.cle).not.toBe(plain.cle);
-    expect(send('steps').cle).toBe(steps.cle);
-  });
-
-  test('starts anew for the same records after a refusal, unless a step was recorded', () => {
-    const sent = journal.marquerEnvoyee('k', '1', 'fingerprint');
-    journal.noterContenu('k', '1', { libelle: 'x' });
-    journal.reinitialiserEcriture('k', '1');
-    const reset = journal.lireEcriture('k', '1')!;
-    expect(reset).toMatchObject({ id: sent.id, date: sent.date, creeLe: sent.creeLe, envoye: false, etapes: [] });
-    expect([reset.cle === sent.cle, reset.extra]).toEqual([false, undefined]);
-
-    const partly = journal.majEcriture('k', '2', { requests: { a: { state: 'recorded' } } });
-    journal.reinitialiserEcriture('k', '2');
-    expect(journal.lireEcriture('k', '2')).toEqual(partly);
   });
 });
 
@@ -163,17 +135,17 @@ function createCashBox() {
     answers,
     reachable: true,
     count: async () => (box.reachable ? { n: recorded.length } : null),
-    enter(amount: number) {
+    async enter(amount: number) {
       journal.holdEcriture({ type: 'mouvement', id: 'T1' });
-      return journal.envoyerUneFois('mouvement', 'T1', {
-        contenu: { amount },
-        repere: box.count,
-        async verifier(_content, { extra }) {
+      return journal.recordCashEntry('mouvement', 'T1', {
+        entry: { amount },
+        count: box.count,
+        async find(_entry, { extra }) {
           const { n } = extra!.repere as { n: number };
           const count = await box.count();
           return count && count.n > n;
         },
-        async envoyer(key) {
+        async send(key) {
           keys.push(key);
           const record = () => void recorded.push(amount);
           await (answers.shift() ?? (async () => record()))(record);
@@ -207,14 +179,10 @@ describe('an entry without an id of its own', () => {
     box.loseNextAnswer();
     await expect(box.enter(500)).rejects.toMatchObject({ peutEtreEnregistre: true });
     await start('end');
-    expect(await box.enter(500)).toEqual({ issue: 'impossible', message: journal.MSG_VERIFICATION_IMPOSSIBLE });
+    await expect(box.enter(500)).rejects.toThrow(journal.MSG_VERIFICATION_IMPOSSIBLE);
     box.reachable = true;
-    expect(await box.enter(500)).toMatchObject({
-      issue: 'deja-ecrite',
-      message: journal.MSG_DEJA_ENREGISTREE,
-      contenu: { amount: 500 },
-    });
-    expect(await box.enter(500)).toEqual({ issue: 'envoye' });
+    expect(await box.enter(500)).toMatchObject({ outcome: 'same', earlier: { amount: 500 } });
+    expect(await box.enter(500)).toEqual({ outcome: 'recorded' });
     expect(box.recorded).toEqual([500, 500]);
     expect(journal.lireEcriture('mouvement', 'T1')).toBeNull();
   });
@@ -230,7 +198,7 @@ describe('an entry without an id of its own', () => {
     await start('end');
     phone.jump(11 * 60 * MINUTE);
     box.reachable = true;
-    expect(await box.enter(500)).toMatchObject({ issue: 'deja-ecrite' });
+    expect(await box.enter(500)).toMatchObject({ outcome: 'same' });
   });
 
   test('goes out again under its key when the first request never arrived: it may still do so', async () => {
@@ -241,7 +209,7 @@ describe('an entry without an id of its own', () => {
     box.answers.push(lostBefore);
     await expect(box.enter(500)).rejects.toThrow('Réponse perdue');
     expect(journal.lireEcriture('mouvement', 'T1')!.id).toBe(id);
-    expect(await box.enter(500)).toEqual({ issue: 'envoye' });
+    expect(await box.enter(500)).toEqual({ outcome: 'recorded' });
     expect(new Set(box.keys).size).toBe(1);
     expect(box.recorded).toEqual([500]);
   });
@@ -251,16 +219,16 @@ describe('an entry without an id of its own', () => {
     box.loseNextAnswer();
     await expect(box.enter(500)).rejects.toThrow();
     box.reachable = true;
-    expect(await box.enter(700)).toMatchObject({ issue: 'precedente-ecrite', contenu: { amount: 500 } });
+    expect(await box.enter(700)).toMatchObject({ outcome: 'other', earlier: { amount: 500 } });
     expect(box.recorded).toEqual([500]);
-    expect(await box.enter(700)).toEqual({ issue: 'envoye' });
+    expect(await box.enter(700)).toEqual({ outcome: 'recorded' });
     expect(box.recorded).toEqual([500, 700]);
   });
 
   test('stays unsent when the server cannot count first', async () => {
     const box = createCashBox();
     box.reachable = false;
-    expect(await box.enter(500)).toEqual({ issue: 'impossible', message: journal.MSG_ETAT_SERVEUR_ILLISIBLE });
+    await expect(box.enter(500)).rejects.toThrow(journal.MSG_ETAT_SERVEUR_ILLISIBLE);
     expect(journal.lireEcriture('mouvement', 'T1')!.envoye).toBe(false);
     expect(box.keys).toEqual([]);
   });
@@ -277,9 +245,9 @@ describe('an entry without an id of its own', () => {
       void box.enter(500);
       await phone.advance(MINUTE);
       if (event !== 'second press') await start(event);
-      expect(await box.enter(500)).toMatchObject({ issue: 'impossible' });
+      await expect(box.enter(500)).rejects.toBeInstanceOf(journal.NothingSent);
       arrive();
-      expect(await box.enter(500)).toMatchObject({ issue: 'deja-ecrite' });
+      expect(await box.enter(500)).toMatchObject({ outcome: 'same' });
       expect(box.recorded).toEqual([500]);
     },
   );
@@ -292,18 +260,16 @@ describe('an entry without an id of its own', () => {
     await phone.advance(3 * MINUTE);
     await start('end');
     phone.jump(94_999);
-    expect(await box.enter(500)).toMatchObject({ issue: 'impossible' });
+    await expect(box.enter(500)).rejects.toBeInstanceOf(journal.NothingSent);
     phone.jump(5_001);
-    expect(await box.enter(500)).toEqual({ issue: 'envoye' });
+    expect(await box.enter(500)).toEqual({ outcome: 'recorded' });
   });
 
   test('is sent by one of two presses that prepare at the same time', async () => {
     const box = createCashBox();
-    const issues = await Promise.all([box.enter(500), box.enter(500)]);
-    expect(issues).toEqual([
-      { issue: 'impossible', message: journal.MSG_VERIFICATION_IMPOSSIBLE },
-      { issue: 'envoye' },
-    ]);
+    const [first, second] = await Promise.allSettled([box.enter(500), box.enter(500)]);
+    expect(first).toMatchObject({ reason: { message: journal.MSG_VERIFICATION_IMPOSSIBLE } });
+    expect(second).toMatchObject({ value: { outcome: 'recorded' } });
     expect(box.recorded).toEqual([500]);
   });
 
@@ -323,9 +289,9 @@ describe('an entry without an id of its own', () => {
     close();
     openForm();
     answer();
-    expect(await first).toEqual({ issue: 'envoye' });
-    expect(await box.enter(500)).toMatchObject({ issue: 'deja-ecrite' });
-    expect(await box.enter(500)).toEqual({ issue: 'envoye' });
+    expect(await first).toEqual({ outcome: 'recorded' });
+    expect(await box.enter(500)).toMatchObject({ outcome: 'same' });
+    expect(await box.enter(500)).toEqual({ outcome: 'recorded' });
     expect(box.recorded).toEqual([500, 500]);
   });
 
@@ -340,11 +306,11 @@ describe('an entry without an id of its own', () => {
     }, never);
     const first = box.enter(500);
     await phone.advance(MINUTE);
-    expect(await box.enter(700)).toMatchObject({ issue: 'precedente-ecrite' });
+    expect(await box.enter(700)).toMatchObject({ outcome: 'other' });
     void box.enter(700);
     await phone.settle();
     answer();
-    expect(await first).toEqual({ issue: 'envoye' });
+    expect(await first).toEqual({ outcome: 'recorded' });
     expect(journal.lireEcriture('mouvement', 'T1')).toMatchObject({
       envoye: true,
       extra: { contenu: { amount: 700 } },
@@ -354,23 +320,18 @@ describe('an entry without an id of its own', () => {
 
 test('documents are compared by their signature', async () => {
   journal.holdEcriture({ type: 'avoir', id: '1' });
-  const check = (signature: string, found: boolean | null) =>
-    journal.verifierEnvoiPrecedentSigne('avoir', '1', {
-      courant: { libelle: 'new', signature },
-      verifier: async () => found,
-    });
-  const send = () => {
-    const { id } = journal.marquerEnvoyee('avoir', '1');
-    journal.noterContenu('avoir', '1', { libelle: 'old', signature: 'a' });
+  const record = (signature: string, found: boolean | null, send = async () => {}) =>
+    journal.recordDocument('avoir', '1', { entry: { libelle: 'new', signature }, find: async () => found, send });
+  const lose = async () => {
+    await expect(record('a', null, lostBefore)).rejects.toThrow('Réponse perdue');
     phone.jump(2 * MINUTE);
-    return id;
   };
-  expect(await check('a', true)).toEqual({ suite: 'envoyer' });
-  const id = send();
-  expect(await check('a', null)).toMatchObject({ suite: 'impossible' });
-  expect(await check('a', true)).toMatchObject({ suite: 'deja-ecrite', contenu: { libelle: 'old' } });
-  send();
-  expect(await check('b', true)).toMatchObject({ suite: 'envoyer', precedenteEcrite: true });
+  await lose();
+  await expect(record('a', null)).rejects.toThrow(journal.MSG_VERIFICATION_IMPOSSIBLE);
+  expect(await record('a', true)).toMatchObject({ outcome: 'same' });
+  await lose();
+  const { id } = journal.lireEcriture('avoir', '1')!;
+  expect(await record('b', true)).toMatchObject({ outcome: 'other', earlier: { signature: 'a' } });
   expect(journal.ecritureAEnvoyer('avoir', '1').id).not.toBe(id);
 });
 
@@ -379,20 +340,23 @@ function createSteps(...names: string[]) {
   const sent: string[] = [];
   const recorded = new Set<string>();
   const answers: Record<string, ((record: () => void) => Promise<void>)[]> = {};
-  const steps = names.map((nom) => ({
-    nom,
-    verifier: async (): Promise<boolean | null> => recorded.has(nom),
-    async executer(key: string) {
+  const steps = names.map((name) => ({
+    name,
+    async send(key: string) {
       sent.push(key.slice(key.lastIndexOf('-') + 1));
-      const record = () => void recorded.add(nom);
-      await (answers[nom]?.shift() ?? (async () => record()))(record);
+      const record = () => void recorded.add(name);
+      await (answers[name]?.shift() ?? (async () => record()))(record);
     },
   }));
-  const run = () => {
-    journal.holdEcriture({ type: 'paie', id: 'E1' });
-    return journal.envoyerEtapes('paie', 'E1', steps);
+  const server = {
+    /** Which of the steps it holds; null when it does not tell. */
+    find: async (): Promise<string[] | null> => [...recorded],
   };
-  return { sent, recorded, answers, steps, run };
+  const run = async () => {
+    journal.holdEcriture({ type: 'paie', id: 'E1' });
+    return journal.recordSteps('paie', 'E1', { entry: undefined, find: () => server.find(), steps: () => steps });
+  };
+  return { sent, recorded, answers, server, run };
 }
 
 describe('a write of several steps', () => {
@@ -403,8 +367,6 @@ describe('a write of several steps', () => {
         throw refused();
       },
     ];
-    // As a page does that needs the time of the send for its records.
-    journal.marquerEnvoyee('paie', 'E1');
     const failure = await run().catch((error) => error);
     expect(failure).toBeInstanceOf(journal.ErreurEtapes);
     expect(failure).toMatchObject({
@@ -413,31 +375,24 @@ describe('a write of several steps', () => {
       total: 3,
       peutEtreEnregistre: false,
     });
-    journal.apresEchecEtapes('paie', 'E1', failure);
     expect(journal.repriseEnAttente('paie', 'E1')).toMatchObject({ plan: ['a', 'b', 'c'], etapes: ['a'] });
-    expect(await run()).toEqual({ dejaEcrites: [], envoyees: ['b', 'c'] });
+    expect(await run()).toEqual({ found: [], sent: ['b', 'c'] });
     expect(sent).toEqual(['1', '2', '2f1', '3']);
     expect(journal.lireEcriture('paie', 'E1')).toBeNull();
   });
 
   test.each([
-    ['found', recordedAndLost, { dejaEcrites: ['b'], envoyees: [] }, ['1', '2']],
-    [
-      'absent',
-      lostBefore,
-      { dejaEcrites: [], envoyees: ['b'] },
-      ['1', '2', `2r${Date.UTC(2027, 0, 4, 8).toString(36)}`],
-    ],
+    ['found', recordedAndLost, { found: ['b'], sent: [] }, ['1', '2']],
+    ['absent', lostBefore, { found: [], sent: ['b'] }, ['1', '2', `2r${Date.UTC(2027, 0, 4, 8).toString(36)}`]],
   ])('checks the step whose answer was lost before it goes on: %s', async (_, answer, outcome, keys) => {
-    const { run, answers, sent, steps } = createSteps('a', 'b');
+    const { run, answers, sent, server } = createSteps('a', 'b');
     answers.b = [answer];
-    const check = steps[1]!.verifier;
-    steps[1]!.verifier = async () => null;
-    const failure = await run().catch((error) => error);
-    journal.apresEchecEtapes('paie', 'E1', failure);
+    const { find } = server;
+    server.find = async () => null;
+    await expect(run()).rejects.toThrow();
     await start('end');
     await expect(run()).rejects.toMatchObject({ peutEtreEnregistre: true, faites: 1 });
-    steps[1]!.verifier = check;
+    server.find = find;
     expect(await run()).toEqual(outcome);
     expect(sent).toEqual(keys);
   });
@@ -458,30 +413,28 @@ describe('a write of several steps', () => {
     await phone.advance(MINUTE);
     const second = await run().catch((error) => error);
     expect(second).toMatchObject({ peutEtreEnregistre: true });
-    // A press that fails before its first step must not free the marker either.
-    journal.apresEchecEtapes('paie', 'E1', new Error('Lecture impossible'));
     expect(journal.repriseEnAttente('paie', 'E1')).toMatchObject({ incertaine: 'a' });
     answer();
-    expect(await first).toEqual({ dejaEcrites: [], envoyees: ['a', 'b'] });
+    expect(await first).toEqual({ found: [], sent: ['a', 'b'] });
     expect(sent).toEqual(['1', '2']);
     expect([...recorded]).toEqual(['a', 'b']);
   });
 
   test('does not trust a check that began before another press sent the step', async () => {
-    const { run, answers, sent, steps } = createSteps('a');
+    const { run, answers, sent, server } = createSteps('a');
     answers.a = [lostBefore, lostBefore];
     await expect(run()).rejects.toThrow();
-    const check = steps[0]!.verifier;
-    let answer = (_recorded: boolean) => {};
-    steps[0]!.verifier = () =>
+    const { find } = server;
+    let answer = (_held: string[]) => {};
+    server.find = () =>
       new Promise((resolve) => {
         answer = resolve;
       });
     const slow = run();
-    steps[0]!.verifier = check;
+    server.find = find;
     await phone.advance(MINUTE);
     await expect(run()).rejects.toThrow('Réponse perdue');
-    answer(false);
+    answer([]);
     await expect(slow).rejects.toMatchObject({ peutEtreEnregistre: true });
     expect(sent).toHaveLength(2);
   });
@@ -521,13 +474,13 @@ describe('a write of several steps', () => {
     answer();
     await first;
     expect(journal.repriseEnAttente('paie', 'E1')).toMatchObject({ etapes: ['a'], incertaine: 'b' });
-    expect(await run()).toEqual({ dejaEcrites: ['b'], envoyees: [] });
+    expect(await run()).toEqual({ found: ['b'], sent: [] });
     await run();
     expect(sent).toEqual(['1', '2', '1', '2']);
   });
 
   test.each(['answer', 'check'] as const)('stops when another user signs in before the %s of a step', async (late) => {
-    const { run, answers, sent, steps } = createSteps('a', 'b');
+    const { run, answers, sent, server } = createSteps('a', 'b');
     let answer = () => {};
     if (late === 'answer') {
       answers.a = [
@@ -538,11 +491,11 @@ describe('a write of several steps', () => {
       ];
     } else {
       answers.a = [lostBefore];
-      steps[0]!.verifier = async () => null;
+      server.find = async () => null;
       await expect(run()).rejects.toThrow();
-      steps[0]!.verifier = () =>
+      server.find = () =>
         new Promise((resolve) => {
-          answer = () => resolve(false);
+          answer = () => resolve([]);
         });
     }
     const write = run();
@@ -556,17 +509,17 @@ describe('a write of several steps', () => {
   });
 
   test('starts anew when nothing can have been recorded', async () => {
-    const { run, answers, steps } = createSteps('a');
-    const check = steps[0]!.verifier;
-    steps[0]!.verifier = async () => null;
+    const { run, answers, server } = createSteps('a');
+    const { find } = server;
+    server.find = async () => null;
     const reject = (error: () => Error) => async () => {
       throw error();
     };
     answers.a = [reject(lost), reject(refused)];
-    journal.apresEchecEtapes('paie', 'E1', await run().catch((error) => error));
+    await expect(run()).rejects.toBeInstanceOf(journal.ErreurEtapes);
     expect(journal.lireEcriture('paie', 'E1')).toMatchObject({ envoye: true, incertaine: 'a' });
-    steps[0]!.verifier = check;
-    journal.apresEchecEtapes('paie', 'E1', await run().catch((error) => error));
+    server.find = find;
+    await expect(run()).rejects.toBeInstanceOf(journal.ErreurEtapes);
     expect(journal.lireEcriture('paie', 'E1')).toMatchObject({ envoye: false });
     expect(journal.repriseEnAttente('paie', 'E1')).toBeNull();
   });
