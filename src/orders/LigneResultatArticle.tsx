@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { formatAriary, formatNombre } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
-import { FoundArticle } from '../products/FoundArticle';
+import { FoundArticle } from '../products/article-search/FoundArticle';
 import type { Product } from '../products/productRecord';
 import { type ProductStocks, stockOfProduct, stockTone } from '../products/stockEntrepot';
 import type { Pricing } from './cart';
