@@ -115,8 +115,7 @@ test('a new customer whose answer comes after 80 s is recorded once, as he was l
   openPhone,
   practice: { business },
 }) => {
-  business.levers.network.lanMobileEnabled = false;
-  const release = (await holdAnswers(page))('POST', '/api/clients');
+  const release = (await holdAnswers(page, business))('POST', '/api/clients');
   await page.clock.install();
   await openPhone({ username: 'admin', path: '/clients' });
   await tap(page, 'Nouveau client');
@@ -140,8 +139,7 @@ test('a new customer who was given up while his name was still being looked for 
   openPhone,
   practice: { business },
 }) => {
-  business.levers.network.lanMobileEnabled = false;
-  const hold = await holdAnswers(page);
+  const hold = await holdAnswers(page, business);
   await page.clock.install();
   await openPhone({ username: 'admin', path: '/clients' });
   await tap(page, 'Nouveau client');

@@ -130,8 +130,7 @@ test('a reception whose answer comes late leaves the sheet of another transfer o
   openPhone,
   practice: { business },
 }) => {
-  business.levers.network.lanMobileEnabled = false;
-  const hold = await holdAnswers(page);
+  const hold = await holdAnswers(page, business);
   const release = hold('POST', '/api/_operations/transfer-receive');
   await page.clock.install();
   await openPhone({ username: 'pdv', path: '/livraisons' });

@@ -179,8 +179,7 @@ test('whatever is new is recorded once, as it was last typed, when the first ans
   openPhone,
   practice: { business },
 }) => {
-  business.levers.network.lanMobileEnabled = false;
-  const hold = await holdAnswers(page);
+  const hold = await holdAnswers(page, business);
   await page.clock.install();
   await openPhone({ username: 'admin', path: '/produits' });
   await createAll(page, business, async (_, __, path, press) => {

@@ -69,8 +69,7 @@ type Phone = Pick<Parameters<Parameters<typeof test>[2]>[0], 'page' | 'openPhone
 
 /** A phone whose answers come late: `late` holds the next one of an operation, `wait` lets 70 s pass. */
 async function openLatePhone({ page, openPhone, practice }: Phone) {
-  practice.business.levers.network.lanMobileEnabled = false;
-  const hold = await holdAnswers(page);
+  const hold = await holdAnswers(page, practice.business);
   await page.clock.install();
   await openPhone(ORDERS);
   return {

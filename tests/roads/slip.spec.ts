@@ -158,12 +158,11 @@ test('what another phone has recorded since the page opened is neither paid nor 
   browser,
   practice: { business },
 }) => {
-  business.levers.network.lanMobileEnabled = false;
   /** Both phones take the same steps, this one while it reads its slip again. */
   const repeat = async (id: string, steps: (phone: Page) => Promise<void>) => {
     const path = `/bordereaux/${id}`;
     const page = await browser.newPage();
-    const hold = await holdAnswers(page);
+    const hold = await holdAnswers(page, business);
     await openPhone({ username: 'admin', path }, page);
     await shown(page, 'Actions');
     const other = await openPhone({ username: 'chef', path }, await browser.newPage());

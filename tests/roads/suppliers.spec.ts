@@ -105,8 +105,7 @@ test('a new supplier whose answer comes after 70 s is recorded once, as he was l
   openPhone,
   practice: { business },
 }) => {
-  business.levers.network.lanMobileEnabled = false;
-  const release = (await holdAnswers(page))('POST', '/api/suppliers');
+  const release = (await holdAnswers(page, business))('POST', '/api/suppliers');
   await page.clock.install();
   await openPhone({ username: 'admin', path: '/fournisseurs' });
   await fillNew(page);
