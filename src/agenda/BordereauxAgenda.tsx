@@ -26,6 +26,7 @@ import { MyRecoveryHeader } from './RecoveryHeader';
 import { RecoveryReportSheet } from './RecoveryReportSheet';
 import { computeRecoveryFigures, slipCountsByZone, zoneFilterLabel } from './recoveryAgenda';
 import { buildRecoveryReportData, printRecoveryReport } from './recoveryReport';
+import { useAgendaDay } from './useAgendaDay';
 import { useAgendaSlips } from './useAgendaSlips';
 import { useTodayCollections } from './useTodayCollections';
 import { useZones } from './useZones';
@@ -35,8 +36,7 @@ type OpenSheet =
 
 /** The collector's days: what falls due, what is late, what is disputed, and what he has collected today. */
 export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, children }: AgendaProps) {
-  const [today] = useState(midnight);
-  const [anchor, setAnchor] = useState(today);
+  const { today, anchor, setAnchor } = useAgendaDay();
   const { tab, zoneIds, search, ...filter } = useAgendaFilter();
   const { store, dueOf, dueToday, ...slips } = useAgendaSlips({ zoneIds, search, amountFilter }, localDayKey(today));
   const { luA, erreur, clients } = store;
@@ -218,12 +218,6 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
       )}
     </>
   );
-}
-
-/** The day on which the agenda was opened: it stays, also past midnight. */
-function midnight(): Date {
-  const now = new Date(platform.now());
-  return new Date(now.getFullYear(), now.getMonth(), now.getDate());
 }
 
 /** Each list begins at the top, with the day's figures a pull away; under the field while somebody searches. */

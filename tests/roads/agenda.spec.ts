@@ -199,6 +199,24 @@ test('a read that fails moves nothing, and is never told as nothing collected', 
   await expect(tile(page, 'Reste')).toBeInViewport();
 });
 
+test('a phone that comes out of its pocket the next morning shows the new day, with none of yesterday’s money', async ({
+  page,
+  openPhone,
+}) => {
+  await page.clock.install();
+  await openPhone({ username: 'recouvre' });
+  await tap(page, 'Agenda');
+  await expect(tile(page, 'Encaissé')).toContainText('118 K');
+  const date = page.getByLabel('Date');
+  const evening = await date.inputValue();
+  await page.clock.fastForward('24:00:00');
+  await expect(date).toHaveValue(evening);
+  await page.evaluate(() => window.dispatchEvent(new Event('zuvi-resume')));
+  await expect(date).not.toHaveValue(evening);
+  await expect(tile(page, 'À recouvrer')).toContainText('2 bord.');
+  await expect(tile(page, 'Encaissé')).toContainText('0 Ar');
+});
+
 test('a long press shows what can be done with a slip; its dispute opens on its own page', async ({
   page,
   openPhone,

@@ -67,7 +67,11 @@ test('a phone that was away for a while reads again what its page shows, once it
   await comeBack(0);
   expect(answers).toHaveLength(1);
   link.enLigne = true;
-  await act(async () => link.tell());
+  // The link and the system tell of it in the same moment.
+  await act(async () => {
+    link.tell();
+    phone.emit('zuvi-resume');
+  });
   await comeBack(0);
   expect([names.data, answers.length]).toEqual([['Bar'], 2]);
   await act(async () => root.unmount());

@@ -82,7 +82,10 @@ export function useRead<T>(options: ReadOptions<T>): Read<T> {
       const isOld = readAt.current !== null && platform.now() - readAt.current >= OLD_MS;
       // Under an open sheet nothing changes unasked: it may rest on what was read.
       const isFree = !isReading.current && modalesOuvertes.length === 0;
-      if (isOld && isFree && platform.visible() && etatLiaison().enLigne) void refresh();
+      if (!isOld || !isFree || !platform.visible() || !etatLiaison().enLigne) return;
+      // Several events tell of one return, before the page is drawn again.
+      isReading.current = true;
+      void refresh();
     };
     const stops = [platform.on('zuvi-resume', readIfOld), platform.onVisibility(readIfOld), onEtatLiaison(readIfOld)];
     return () => {
