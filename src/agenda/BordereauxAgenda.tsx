@@ -79,7 +79,7 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
   // One customer after the other pays: the list keeps its room.
   const lastRecorded = recorded.texts.slice(-1);
   const print = (paper: '58mm' | '88mm') => {
-    const treasury = collections.myCashTreasury;
+    const { treasury } = collections;
     const now = new Date(platform.now());
     const data = buildRecoveryReportData({ user: currentUser(), treasury, collections, figures: ofDay, now });
     if (!data) return;

@@ -34,7 +34,7 @@ export function RecoveryReportSheet({
   onPrint,
   onClose,
 }: RecoveryReportSheetProps) {
-  const { myCashTreasury, collectedToday, entriesCount, byMode, byClient, isRead, error, reload } = collections;
+  const { treasury, collectedToday, entriesCount, byMode, byClient, isRead, error, reload } = collections;
   const slipsReady = remaining !== undefined;
   const clientCount = byClient.length;
   const whenNone = isRead ? "Aucun encaissement aujourd'hui." : error === null ? 'Chargement…' : '—';
@@ -87,7 +87,7 @@ export function RecoveryReportSheet({
         <p className="report__line">
           <span>
             {'Caisse : '}
-            {myCashTreasury ? <Name>{myCashTreasury.name}</Name> : <span>{isRead ? '— aucune —' : '—'}</span>}
+            {treasury ? <Name>{treasury.name}</Name> : <span>{isRead ? '— aucune —' : '—'}</span>}
           </span>
           <span>
             {'Taux : '}

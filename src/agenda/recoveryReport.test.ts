@@ -5,7 +5,13 @@ import { localDayKey } from '../kit/days';
 import type { Treasury } from '../treasury/treasuryRecord';
 import { computeRecoveryFigures } from './recoveryAgenda';
 import { buildRecoveryReportData, buildRecoveryReportHtml, type RecoveryReportData } from './recoveryReport';
-import { collectionEntries, collectionTotals, myCashTreasury, paymentMovements } from './todayCollections';
+import {
+  closedCashTreasury,
+  collectionEntries,
+  collectionTotals,
+  myCashTreasury,
+  paymentMovements,
+} from './todayCollections';
 
 const NOW = new Date(2027, 0, 14, 12);
 
@@ -95,5 +101,13 @@ test('the cash box of the day is the user’s own; an administrator without one 
   const of = (id: string, role: string) => myCashTreasury(boxes, { id, role })?.id;
   expect([of('me', 'admin'), of('me', 'cashier'), of('you', 'admin'), of('you', 'cashier'), of('', 'admin')]).toEqual([
     ...['T3', 'T3', 'T2', undefined, undefined],
+  ]);
+
+  const closed = [13, 14, 14].map((day, index) =>
+    box(`C${index}`, 'me', { isOpen: 0, closedAt: new Date(2027, 0, day, 18 - index).toISOString() }),
+  );
+  const closedBy = (id: string, day: string) => closedCashTreasury([...boxes, ...closed], { id }, day)?.id;
+  expect([closedBy('me', '2027-01-14'), closedBy('me', '2027-01-15'), closedBy('other', '2027-01-14')]).toEqual([
+    ...['C1', undefined, undefined],
   ]);
 });

@@ -48,6 +48,19 @@ export function myCashTreasury(
   return open.find(({ openedByUserId }) => openedByUserId === user.id) ?? (user.role === 'admin' ? open[0] : undefined);
 }
 
+/** The cash box that the user has closed last on this local day: its payments are of his day too. */
+export function closedCashTreasury(
+  treasuries: readonly Treasury[],
+  user: Pick<MobileUser, 'id'> | null,
+  today: string,
+): Treasury | undefined {
+  if (!user?.id) return undefined;
+  return treasuries
+    .filter(({ type, isOpen, openedByUserId }) => type === 'cash' && !isTrue(isOpen) && openedByUserId === user.id)
+    .filter(({ closedAt }) => toDateKey(closedAt) === today)
+    .sort((a, b) => Date.parse(b.closedAt!) - Date.parse(a.closedAt!))[0];
+}
+
 /** Advances and payslips, whose movements are called payments too. Those of customers begin with "PAY_". */
 const PAYROLL_ID = /^(?:ADV|PAY)[0-9a-f]{20}/i;
 

@@ -9,6 +9,7 @@ import type { Treasury } from '../treasury/treasuryRecord';
 import { useTreasuries } from '../treasury/useTreasuries';
 import {
   type CollectionTotals,
+  closedCashTreasury,
   collectionEntries,
   collectionTotals,
   myCashTreasury,
@@ -19,6 +20,8 @@ import {
 export interface TodayCollections extends CollectionTotals {
   /** The user's open cash box, if he has one. */
   myCashTreasury: Treasury | undefined;
+  /** Whose payments these are: that one, or the one that he has closed today. */
+  treasury: Treasury | undefined;
   /** Until then, and after a first read that failed, the totals are those of no payment and say nothing. */
   isRead: boolean;
   /** Why the last read failed; the totals before it stay. */
@@ -27,10 +30,12 @@ export interface TodayCollections extends CollectionTotals {
   reload: () => Promise<unknown>;
 }
 
-/** What the user has taken into his open cash box today. */
+/** What the user has taken into his cash box today. */
 export function useTodayCollections(): TodayCollections {
   const treasuries = useTreasuries();
-  const treasury = myCashTreasury(treasuries.myTreasuries, currentUser());
+  const user = currentUser();
+  const open = myCashTreasury(treasuries.myTreasuries, user);
+  const treasury = open ?? closedCashTreasury(treasuries.myTreasuries, user, localToday());
   const id = treasury?.id ?? '';
   const entries = useRead({ of: id, read: () => readEntries(id), failure: 'Erreur de chargement' });
 
@@ -40,17 +45,20 @@ export function useTodayCollections(): TodayCollections {
   useReloadOnReconnect(error !== null && !treasuries.relecture && !entries.reading, reload);
   return {
     ...useMemo(() => collectionTotals(entries.data ?? []), [entries.data]),
-    myCashTreasury: treasury,
+    myCashTreasury: open,
+    treasury,
     isRead: treasury ? entries.data !== undefined : !treasuries.loading && error === null,
     error,
     reload,
   };
 }
 
+const localToday = () => localDayKey(new Date(platform.now()));
+
 const MOST_RECENT = 400;
 
 async function readEntries(treasuryId: string): Promise<TodayCollectionEntry[]> {
-  const today = localDayKey(new Date(platform.now()));
+  const today = localToday();
   const latest = (collection: string) =>
     apiRequest<unknown>(`/${collection}/query`, {
       method: 'POST',

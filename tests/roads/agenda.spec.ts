@@ -1,4 +1,5 @@
 import { expect, type Locator, type Page } from '@playwright/test';
+import type { Treasury } from '../../dev-server/areas/cashBook';
 import type { Slip } from '../../dev-server/areas/slipBook';
 import { contradictions } from '../support/books';
 import { test } from './practice';
@@ -197,6 +198,19 @@ test('a read that fails moves nothing, and is never told as nothing collected', 
   await page.clock.runFor(35_000);
   await expect(page.getByText(/^Mise à jour impossible/)).toBeVisible();
   await expect(tile(page, 'Reste')).toBeInViewport();
+});
+
+test('the report of the day holds what was collected when the cash box is closed already', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  business.collection<Treasury>('treasuries').update('T1', { isOpen: false, closedAt: new Date().toISOString() });
+  const page = await openPhone({ username: 'recouvre' });
+  await tap(page, 'Agenda');
+  await expect(button(page, /^Ouvrez votre caisse/)).toBeAttached();
+  await expect(tile(page, 'Encaissé')).toContainText('118 K');
+  await tap(page, 'Rapport du jour');
+  await expect(sheet(page)).toContainText(/Total encaissé118\s000\sAr.*Caisse : Caisse tournée Hery/);
 });
 
 test('a phone that comes out of its pocket the next morning shows the new day, with none of yesterday’s money', async ({
