@@ -74,5 +74,10 @@ test('a phone that was away for a while reads again what its page shows, once it
   });
   await comeBack(0);
   expect([names.data, answers.length]).toEqual([['Bar'], 2]);
+  // That read fails: the page stays as it was, and the next return tries again.
+  await act(async () => answers[1]!(Promise.reject(new Error('Lien coupé')) as never));
+  expect([names.data, names.error]).toEqual([['Bar'], null]);
+  await comeBack(0);
+  expect(answers).toHaveLength(3);
   await act(async () => root.unmount());
 });

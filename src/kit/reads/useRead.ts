@@ -50,25 +50,30 @@ export function useRead<T>(options: ReadOptions<T>): Read<T> {
   const [latest] = useState(derniereLecture);
   const current = useLatest(options);
 
-  const refresh = useCallback(async (): Promise<T | null> => {
-    const asked = current.current;
-    const number = latest.demarrer();
-    const change = (changes: Partial<Stored<T>>) => {
-      if (!latest.estLaDerniere(number)) return;
-      setStored((before) => ({ ...(before.of === asked.of ? before : unread(asked)), ...changes }));
-    };
-    change({ reading: true });
-    try {
-      const data = await asked.read();
-      if (latest.estLaDerniere(number)) asked.accept?.(data);
-      change({ data, loading: false, reading: false, readAt: platform.now(), error: null, cause: undefined });
-      return data;
-    } catch (cause) {
-      const error = (cause as Error | null)?.message || asked.failure || UNREADABLE_ANSWER;
-      change({ loading: false, reading: false, error, cause });
-      return null;
-    }
-  }, [current, latest]);
+  const readNow = useCallback(
+    async (isAsked: boolean): Promise<T | null> => {
+      const asked = current.current;
+      const number = latest.demarrer();
+      const change = (changes: Partial<Stored<T>>) => {
+        if (!latest.estLaDerniere(number)) return;
+        setStored((before) => ({ ...(before.of === asked.of ? before : unread(asked)), ...changes }));
+      };
+      change({ reading: true });
+      try {
+        const data = await asked.read();
+        if (latest.estLaDerniere(number)) asked.accept?.(data);
+        change({ data, loading: false, reading: false, readAt: platform.now(), error: null, cause: undefined });
+        return data;
+      } catch (cause) {
+        const error = (cause as Error | null)?.message || asked.failure || UNREADABLE_ANSWER;
+        // What nobody asked for takes nothing away: it is tried again at the next return.
+        change({ loading: false, reading: false, ...(isAsked && { error, cause }) });
+        return null;
+      }
+    },
+    [current, latest],
+  );
+  const refresh = useCallback(() => readNow(true), [readNow]);
 
   useEffect(() => {
     if (of) void refresh();
@@ -85,13 +90,13 @@ export function useRead<T>(options: ReadOptions<T>): Read<T> {
       if (!isOld || !isFree || !platform.visible() || !etatLiaison().enLigne) return;
       // Several events tell of one return, before the page is drawn again.
       isReading.current = true;
-      void refresh();
+      void readNow(false);
     };
     const stops = [platform.on('zuvi-resume', readIfOld), platform.onVisibility(readIfOld), onEtatLiaison(readIfOld)];
     return () => {
       for (const stop of stops) stop();
     };
-  }, [readAt, isReading, refresh]);
+  }, [readAt, isReading, readNow]);
   const change = useCallback(
     (update: (data: T) => T) => {
       setStored((before) => (before.data === undefined ? before : { ...before, data: update(before.data) }));
