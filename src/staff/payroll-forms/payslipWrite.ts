@@ -13,7 +13,7 @@ import type { Treasury } from '../../treasury/treasuryRecord';
 import { currencyOf, employeeName } from '../employeeRecord';
 import type { EmployeePay } from '../payroll/payrollReads';
 import { paymentMonth, type SalaryPayment } from '../payroll/payrollRecords';
-import { isWanted, MSG_GONE, moveCash, unreadable, writeEntry } from './entryWrite';
+import { createdAtOf, isWanted, MSG_GONE, moveCash, unreadable, writeEntry } from './entryWrite';
 import {
   MSG_NET_ABOVE_BALANCE,
   type PayslipFigures,
@@ -139,6 +139,7 @@ async function writePayslip(entry: PayslipEntry): Promise<boolean> {
         const held = await Promise.all([documentPresent('salary_payments', id), mouvementDeDocumentExiste(id)]);
         return held.includes(null) ? null : ['fiche', 'mouvement'].filter((_, index) => held[index]);
       },
+      sentAt: (marker) => createdAtOf('salary_payments', payslipId(marker)),
       steps: payslipSteps,
     });
   } catch (error) {
