@@ -1,5 +1,5 @@
 import type { ProductPackaging, ProductSupplier, ProductWarehouse } from '../../src/products/productRecord';
-import { COLIS_CITE, estPlusVendu } from '../../src/products/salePackageStates';
+import { COLIS_CITE, estPlusVendu } from '../../src/products/sale-packages/salePackageStates';
 import type { Office, User } from '../area';
 import { refuse } from '../refusal';
 import { checkAnyRight, checkRight } from '../rights';

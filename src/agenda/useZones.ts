@@ -1,7 +1,7 @@
 import { useRead } from '../kit/reads/useRead';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
-import { estErreurReseauOuServeur } from '../slips/slipsStore';
+import { estErreurReseauOuServeur } from '../link/errors';
 import { zonesInOrder } from './recoveryAgenda';
 
 /** The zones in which customers are delivered. */

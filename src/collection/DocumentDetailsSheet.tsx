@@ -14,7 +14,7 @@ import { type DocumentKind, documentKind } from './documentKind';
 import { canRemove, isSealed, type Removal, removeDocument } from './documentRemoval';
 import { CreditNoteRemoval, PaymentRemoval } from './RemovalButtons';
 import type { SlipChangeSheetProps } from './slipChange';
-import { printSlipDocument } from './slipPrints';
+import { printSlipDocument } from './slipDocumentTicket';
 import './DocumentDetailsSheet.css';
 
 interface DocumentDetailsSheetProps extends SlipChangeSheetProps {

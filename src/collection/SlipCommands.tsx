@@ -11,8 +11,8 @@ import { changedElsewhere } from './changedElsewhere';
 import { offeredActions } from './offeredActions';
 import { SlipActionsFab } from './SlipActions';
 import { SlipPackagingSheet } from './SlipPackagingSheet';
-import { printSlipStatement } from './slipPrints';
 import { type OpenSheet, SLIP_SHEETS, type SlipSheet, sheetRule } from './slipSheets';
+import { printSlipStatement } from './slipStatement';
 import { type RemainderNotice, solderPetitReste } from './solderPetitReste';
 
 interface SlipCommandsProps extends Omit<SlipSheet, 'close' | 'refresh'> {

@@ -3,7 +3,7 @@ import { nettoyerMessage } from '../kit/reads/erreurLecture';
 import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
-import { isMissing } from '../link/errors';
+import { estErreurReseauOuServeur, isMissing } from '../link/errors';
 import {
   lignesDocument,
   normalizeSlip,
@@ -11,7 +11,6 @@ import {
   type SettlementSlip,
   type SlipDocument,
 } from '../slips/slipRecord';
-import { estErreurReseauOuServeur } from '../slips/slipsStore';
 import { beginSlipRead } from './recordedSinceRead';
 
 export interface WholeSlip {

@@ -4,7 +4,7 @@ import type { Slip } from '../../dev-server/areas/slipBook';
 import { type Business, createBusiness } from '../../dev-server/core';
 import { signIn } from '../../tests/support/business';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
-import { marquerEnvoyee } from '../journal/given';
+import { majEcriture } from '../journal/marker';
 import type { ConfirmOptions } from '../kit/sheets/ConfirmProvider';
 import type { ApiRequestOptions } from '../link/apiRequest';
 import { ErreurApi } from '../link/errors';
@@ -93,7 +93,7 @@ test('the balance shows before the split rule is known only where both rules giv
 
 test('a payment that this phone sent and never saw answered is no change by another station', () => {
   const before = slips().get('S01')!;
-  const { id } = marquerEnvoyee('paiement', 'S01');
+  const { id } = majEcriture('paiement', 'S01', { requests: { product: { state: 'unanswered' } } });
   const paid = (paymentId: string) => ({
     ...before,
     updatedAt: 'later',

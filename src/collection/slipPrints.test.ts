@@ -4,7 +4,8 @@ import { printedLines } from '../../tests/support/printedLines';
 import { anyDocuments, creditNote, invoice, payment } from '../../tests/support/slipDocuments';
 import { computeSlipBalancesLegacy, computeSlipBalancesRounded } from '../slips/slipBalances';
 import type { SettlementSlip, SlipDocument } from '../slips/slipRecord';
-import { buildSlipDocumentHtml, buildSlipStatementHtml } from './slipPrints';
+import { buildSlipDocumentHtml } from './slipDocumentTicket';
+import { buildSlipStatementHtml } from './slipStatement';
 import { totalOnSlip } from './totalOnSlip';
 
 const slipOf = (documents: SlipDocument[], fields: Partial<SettlementSlip> = {}): SettlementSlip => ({

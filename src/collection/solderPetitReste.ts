@@ -4,10 +4,10 @@ import { vibrate } from '../kit/gestures';
 import { type CompanySettings, readCompany, readHealth, type ServerHealth } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
+import { messageErreurChargement } from '../link/errors';
 import { MSG_LECTURE_REGLAGE, seuilArrondi } from '../slips/restesArrondi';
 import { roundingTerms } from '../slips/roundingTerms';
 import { type RoundedBreakdown, SEUIL_PETIT_SOLDE, type SettlementSlip } from '../slips/slipRecord';
-import { messageErreurChargement } from '../slips/slipsStore';
 import { noteRecorded } from './recordedSinceRead';
 import type { SlipFlow } from './slipFlow';
 

@@ -2,9 +2,8 @@ import { type RefObject, useCallback, useRef } from 'react';
 import { sameJson } from '../journal/marker';
 import { useRead } from '../kit/reads/useRead';
 import { useLatest } from '../kit/useLatest';
-import { isMissing } from '../link/errors';
+import { isMissing, messageErreurChargement } from '../link/errors';
 import type { SettlementSlip } from '../slips/slipRecord';
-import { messageErreurChargement } from '../slips/slipsStore';
 import { readWholeSlip, type WholeSlip } from './readWholeSlip';
 
 /** One slip as it was read last, and the way to read it again. */

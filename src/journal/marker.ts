@@ -115,8 +115,6 @@ export function noterExtra(type: string, id: string, field: string, value: unkno
   if (marker) majEcriture(type, id, { extra: { ...marker.extra, [field]: value } });
 }
 
-export const noterContenu = (type: string, id: string, content: unknown) => noterExtra(type, id, 'contenu', content);
-
 /** The write is recorded and its user knows, or he gives it up. */
 export const oublierEcriture = (type: string, id: string) => effacerMarqueEcriture(placeOf(type, id));
 

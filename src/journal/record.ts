@@ -39,9 +39,6 @@ export const MSG_VERIFICATION_IMPOSSIBLE =
 export const MSG_ETAT_SERVEUR_ILLISIBLE =
   'Impossible de lire l’état du serveur avant l’envoi (serveur injoignable). Rien n’a été envoyé : réessayez quand la connexion revient.';
 
-export const MSG_DEJA_ENREGISTREE =
-  'Cette saisie était déjà enregistrée (l’envoi précédent avait abouti, seule la réponse s’était perdue) : rien n’a été renvoyé.';
-
 export type RecordOutcome<C> =
   | { outcome: 'recorded'; earlier?: undefined; sentAt?: undefined }
   /** A record with this id was there before, and may hold another entry: the user has to look. */
@@ -83,7 +80,7 @@ export const recordCashEntry = <C extends object>(type: string, id: string, writ
 /** Nothing has left, because nobody could ask what has to be known first. */
 export class NothingSent extends Error {}
 
-export async function recordOnce<C extends object>(
+async function recordOnce<C extends object>(
   type: string,
   id: string,
   { count, send, neverReceived, ...write }: Write<C> & Partial<CashWrite<C>>,
@@ -107,7 +104,7 @@ export async function recordOnce<C extends object>(
 }
 
 /** Asks about an earlier send before another one leaves. Gives its outcome when it was recorded, else what stays of it. */
-export async function checkEarlier<C>(
+async function checkEarlier<C>(
   press: JournalPress,
   { entry, same = sameJson, find }: Pick<CashWrite<C>, 'entry' | 'same' | 'find'>,
 ): Promise<{ outcome?: RecordOutcome<C>; mixed?: boolean; repere?: unknown }> {

@@ -1,21 +1,12 @@
 import { useEffect, useMemo } from 'react';
 import { nouvelUuid } from '../link/keys';
+import { platform } from '../link/platform';
 import { isCurrent, type JournalPress, pressOn, settle } from './delivery';
-import { marquerEnvoyee, reinitialiserEcriture } from './given';
-import {
-  ecritureAEnvoyer,
-  holdEcriture,
-  lireEcriture,
-  type MarqueEcriture,
-  majEcriture,
-  ONE,
-  openForm,
-} from './marker';
+import { ecritureAEnvoyer, holdEcriture, type MarqueEcriture, majEcriture, ONE } from './marker';
 
 /**
- * What a form can do by hand with its write marker; the calls listed in `record.ts` do it by themselves. Each operation works
- * on the marker as it is stored now. A press that waited for an answer hands in what `envoi` gave it: a later entry may have
- * a marker of its own, which is left alone.
+ * How a form writes by hand under its marker; the calls listed in `record.ts` do it by themselves. A press hands in what
+ * `envoi` gave it: a later entry may have a marker of its own, which is left alone.
  */
 export type EcritureHandle = ReturnType<typeof ecritureHandle>;
 
@@ -31,32 +22,27 @@ export function useEcriture(actif: boolean, type: string, id: string): EcritureH
 function ecritureHandle(type: string, id: string) {
   /** Of the latest send: its end is told to the opening in which it was made. */
   let press: JournalPress | undefined;
-  const etat = () => lireEcriture(type, id) ?? ecritureAEnvoyer(type, id);
-  const isPast = (sent?: MarqueEcriture) => sent !== undefined && press !== undefined && !isCurrent(press, sent);
   return {
-    cle: () => etat().cle,
-    id: () => etat().id,
-    date: () => etat().date,
-    /** The marker; a fresh one when the last was settled. */
-    etat,
-    maj: (fields: Parameters<typeof majEcriture>[2]) => majEcriture(type, id, fields),
     /** Marks the write sent, before it leaves. */
-    envoi(fingerprint?: string, ageMax?: number): MarqueEcriture {
+    envoi(): MarqueEcriture {
       press = pressOn(type, id);
-      return marquerEnvoyee(type, id, fingerprint, ageMax);
+      const marker = ecritureAEnvoyer(type, id);
+      const now = platform.now();
+      return majEcriture(type, id, {
+        date: marker.envoye ? marker.date : new Date(now).toISOString(),
+        creeLe: now,
+        turn: marker.turn + 1,
+        requests: { [ONE]: { state: 'unanswered', key: marker.cle } },
+      });
     },
     /** Recorded, and the form tells its user. */
-    reussi(sent?: MarqueEcriture): void {
-      const told = sent ? press : openForm(type, id) && pressOn(type, id);
-      if (told) settle(told, sent ?? etat(), { [ONE]: { state: 'recorded' } });
+    reussi(sent: MarqueEcriture): void {
+      if (press) settle(press, sent, { [ONE]: { state: 'recorded' } });
     },
-    /** Refused, or never left: the id goes with the form. */
-    refus(sent?: MarqueEcriture): void {
-      if (!isPast(sent)) reinitialiserEcriture(type, id);
-    },
-    /** Verified absent: the next send of the same records gets a new key. */
-    nouvelleCle(sent?: MarqueEcriture): string {
-      return sent && isPast(sent) ? sent.cle : majEcriture(type, id, { cle: nouvelUuid() }).cle;
+    /** Refused, or never left: the next send has a new key, and the id goes with the form. */
+    refus(sent: MarqueEcriture): void {
+      if (!press || !isCurrent(press, sent)) return;
+      majEcriture(type, id, { cle: nouvelUuid(), extra: undefined, turn: sent.turn + 1, requests: {} });
     },
   };
 }

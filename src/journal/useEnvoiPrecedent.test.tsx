@@ -5,8 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 import { installPlatform } from '../link/platform';
 import { BandeauEnvoiPrecedent, MessageEnvoi } from './BandeauEnvoiPrecedent';
-import { marquerEnvoyee } from './given';
-import { lireEcriture, noterContenu, noterExtra } from './marker';
+import { lireEcriture, majEcriture, noterExtra, ONE } from './marker';
 import { recordDocument } from './record';
 import { texteAutreSaisie, texteMemeIdentifiant } from './sentences';
 import { type EcritureHandle, useEcriture } from './useEcriture';
@@ -65,26 +64,25 @@ afterEach(() => act(async () => root.unmount()));
 
 /** A return was sent, and its answer lost. */
 async function sendAndLose() {
-  const { id } = marquerEnvoyee('retour', 'BRD-1');
-  noterContenu('retour', 'BRD-1', { libelle: '3 casiers' });
-  return id;
+  const extra = { contenu: { libelle: '3 casiers' } };
+  return majEcriture('retour', 'BRD-1', { requests: { [ONE]: { state: 'unanswered' } }, extra }).id;
 }
 
 test('a form holds a marker; one that was never sent goes with it', async () => {
   await show(true);
   expect([banner(), blocked()]).toEqual(['', false]);
-  const first = write.id();
+  const first = marker()!.id;
   await show(false);
   expect(marker()).toBeNull();
   await show(true);
-  expect(write.id()).not.toBe(first);
+  expect(marker()!.id).not.toBe(first);
   const { id } = write.envoi();
   await show(true, 'BRD-2');
-  expect(write.id()).not.toBe(id);
+  expect(lireEcriture('retour', 'BRD-2')!.id).not.toBe(id);
   await show(true);
-  expect(write.id()).toBe(id);
-  write.reussi();
-  expect(write.etat()).toMatchObject({ envoye: false });
+  expect(marker()).toMatchObject({ id, envoye: true });
+  write.reussi(write.envoi());
+  expect(marker()).toBeNull();
 });
 
 test('a press whose answer comes late leaves the marker of the next entry alone', async () => {
@@ -95,10 +93,10 @@ test('a press whose answer comes late leaves the marker of the next entry alone'
   const next = write.envoi();
   write.reussi(late);
   write.refus(late);
-  write.nouvelleCle(late);
   expect(marker()).toEqual(next);
   write.refus(next);
   expect(marker()).toMatchObject({ id: next.id, envoye: false });
+  expect(marker()!.cle).not.toBe(next.cle);
   await show(false);
   expect(marker()).toBeNull();
 });
@@ -136,12 +134,12 @@ test('an earlier send that is found is settled, and its message shown', async ()
 });
 
 test('the user can declare the new entry another one', async () => {
-  const id = await sendAndLose();
+  await sendAndLose();
   await show(true);
   await answer(null);
   await press('Ce n’est pas la suite : saisir un nouveau');
   expect([banner(), blocked()]).toEqual(['', false]);
-  expect(write.id()).not.toBe(id);
+  expect(marker()).toBeNull();
 });
 
 test('the answer of a check counts only for the sheet that asked, and not while the request is under way', async () => {

@@ -1,6 +1,6 @@
-import { choisirChemin, type ReponseTransport } from './choisirChemin';
+import { choisirChemin } from './choisirChemin';
 import { estEcriture } from './classification';
-import type { HeaderMap } from './envelope';
+import type { HeaderMap, ReponseTransport } from './envelope';
 import { ErreurApi, ErreurLiaison, messageOf } from './errors';
 import { isValidIdempotencyKey } from './keys';
 import { langueInitiale } from './language';

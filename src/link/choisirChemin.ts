@@ -1,16 +1,7 @@
-import {
-  type ApiAnswer,
-  etagCache,
-  type HeaderMap,
-  newRequestId,
-  openEnvelope,
-  type RequestEnvelope,
-  withEtag,
-} from './envelope';
-import { ErreurLiaison, messageOf, type Route } from './errors';
+import type { HeaderMap, ReponseTransport } from './envelope';
+import { ErreurLiaison, messageOf } from './errors';
 import {
   etatWifi,
-  marquerWifiOk,
   noteRelayFailure,
   noterEchecWifi,
   raisonWifi,
@@ -19,31 +10,15 @@ import {
   wifiKnowledge,
   wifiUtilisable,
 } from './etatWifi';
-import { STORAGE_KEYS } from './keys';
-import { age, platform } from './platform';
-import { type LanCallFailure, lanRequest, parseObject, pontLanPresent } from './pontLan';
+import { age } from './platform';
+import { pontLanPresent } from './pontLan';
 import { type WifiState, wifiBloque } from './probe';
 import { relay } from './relay';
 import { UnsentError } from './relayRoom';
-import { refusesPhone } from './serverTexts';
-import { storedMachineId } from './session';
-import { estEmpreinteEtrangere, noterEmpreinteSuspecte } from './wifiCertificates';
-import { lireChemin, lireWifiLocal, type RouteSetting } from './wifiLocal';
+import { envoyerParWifiAvecEtag, wifiError } from './sendByWifi';
+import { lireChemin, type RouteSetting } from './wifiLocal';
 import { demarrerSondesPeriodiques, probeRunning, sonderAdresses } from './wifiProbes';
-import {
-  messageErreurWifi,
-  msgAdresseIntrouvable,
-  msgAutreAppareil,
-  msgMettreAJourApp,
-  msgReponseIllisible,
-  msgTelephonesWifiDesactives,
-  msgWifiCoupe,
-  msgWifiSeulInjoignable,
-} from './wifiTexts';
-
-export interface ReponseTransport extends ApiAnswer {
-  chemin: Route;
-}
+import { msgMettreAJourApp, msgWifiCoupe, msgWifiSeulInjoignable } from './wifiTexts';
 
 export interface RouteOptions {
   /** The request can change something in the user's name. */
@@ -197,9 +172,6 @@ function wifiFailureOf(error: unknown): ErreurLiaison {
   return wifiError(msgWifiCoupe, 'ERREUR_INTERNE', true);
 }
 
-const wifiError = (message: string, code: string, envoye: boolean) =>
-  new ErreurLiaison(message, { envoye, chemin: 'wifi', code });
-
 // By the relay
 
 /** `connecterDabord`: a write that did not even find the relay is known not to be recorded. */
@@ -231,79 +203,3 @@ const relayError = (error: unknown, code: string, envoye: boolean) =>
     chemin: 'internet',
     code,
   });
-
-// By the Wi-Fi
-
-/** As the relay does: compressed answers, and the same memory of unchanged lists. */
-const envoyerParWifiAvecEtag = withEtag<ReponseTransport>(etagCache, envoyerParWifi);
-
-/** The request envelope, handed in at the server computer's door for phones. */
-async function envoyerParWifi(
-  method: string,
-  path: string,
-  body?: unknown,
-  headers: HeaderMap = {},
-): Promise<ReponseTransport> {
-  const config = lireWifiLocal();
-  const host = config?.adresse ?? config?.adresses[0];
-  if (!config || !host) throw wifiError(msgAdresseIntrouvable, 'INJOIGNABLE', false);
-  const { port, empreinte } = config;
-  const requestId = newRequestId();
-  const envelope: RequestEnvelope = { type: 'request', requestId, method, path, headers, body: body ?? null };
-  const result = await lanRequest({
-    host,
-    port,
-    method: 'POST',
-    path: '/api/_lan/request',
-    empreinte,
-    headers: {
-      'X-Pairing-Token': headers['X-Pairing-Token'] ?? platform.local.read(STORAGE_KEYS.pairing) ?? '',
-      'X-Machine-Id': headers['X-Machine-Id'] ?? storedMachineId() ?? '',
-    },
-    body: JSON.stringify(envelope),
-    connectTimeoutMs: 4000,
-    timeoutMs: 75_000,
-  });
-  if (!result.ok) throw bridgeFailure(result, empreinte);
-  if (result.status !== 200) return readDoorRefusal(result.status, result.texte);
-
-  const answer = parseObject(result.texte);
-  const unreadable = wifiError(msgReponseIllisible, 'TRAME_ILLISIBLE', true);
-  if (answer?.type !== 'response' || answer.requestId !== requestId) throw unreadable;
-  const content = await openEnvelope(answer).catch(() => {
-    throw unreadable;
-  });
-  marquerWifiOk();
-  return { ...content, chemin: 'wifi' };
-}
-
-function bridgeFailure({ code, envoye, empreinte }: LanCallFailure, expected: string): ErreurLiaison {
-  if (code === 'EMPREINTE_DIFFERENTE') {
-    if (estEmpreinteEtrangere(expected, empreinte)) return wifiError(msgAutreAppareil, 'AUTRE_APPAREIL', false);
-    noterEmpreinteSuspecte(empreinte);
-  }
-  return wifiError(messageErreurWifi(code), code, envoye);
-}
-
-/**
- * The door itself answered: below 500 it let nothing through, from 500 on nobody knows. A withdrawn pairing is an answer
- * like the relay's, for `apiRequest` to act on.
- */
-function readDoorRefusal(status: number, text: string): ReponseTransport {
-  const refusal = parseObject(text);
-  const error = typeof refusal?.error === 'string' ? refusal.error : '';
-  const code = typeof refusal?.code === 'string' ? refusal.code : '';
-  if (status === 401 && refusesPhone(error)) {
-    marquerWifiOk();
-    return { status, body: { error }, headers: {}, chemin: 'wifi' };
-  }
-  const message = `Erreur du serveur (code ${status})`;
-  if (status < 400 || status > 499) throw wifiError(message, 'ERREUR_PORTE', true);
-  if (code === 'LAN_TELEPHONES_DESACTIVES' || code === 'LAN_HTTPS_SEUL') {
-    throw wifiError(msgTelephonesWifiDesactives, code, false);
-  }
-  if (status === 403 && /^access denied: standalone mode/i.test(error.trim())) {
-    throw wifiError(msgTelephonesWifiDesactives, 'MODE_AUTONOME', false);
-  }
-  throw wifiError((status === 429 && error) || message, code || 'REFUS_PORTE', false);
-}

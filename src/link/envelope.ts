@@ -1,3 +1,4 @@
+import type { Route } from './errors';
 import { nouvelUuid } from './keys';
 import { platform } from './platform';
 
@@ -30,6 +31,11 @@ export interface ApiAnswer {
   status: number;
   body: unknown;
   headers: Record<string, unknown>;
+}
+
+/** The same, with the road by which it came. */
+export interface ReponseTransport extends ApiAnswer {
+  chemin: Route;
 }
 
 /** Sends one request to the server computer and gives its answer. */

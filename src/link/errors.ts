@@ -61,6 +61,12 @@ export class ErreurLiaison extends Error {
 /** The server computer answered that there is no such record: it was deleted, or never arrived. */
 export const isMissing = (error: unknown): boolean => (error as Partial<ErreurApi> | null | undefined)?.status === 404;
 
+/** A failure that another try may not meet again. One without a status met no answer. */
+export function estErreurReseauOuServeur(error: unknown): boolean {
+  const status = (error as { status?: unknown } | null | undefined)?.status;
+  return typeof status !== 'number' || status === 0 || status >= 500;
+}
+
 /** A new record was refused because the collection has one with its id: an earlier send of it has arrived. */
 export function isDuplicateId(error: unknown, collection: string): boolean {
   const { brut, message } = (error ?? {}) as { brut?: unknown; message?: unknown };
@@ -74,6 +80,10 @@ export function messageOf(error: unknown): string {
   const message = (error as Partial<Error> | null | undefined)?.message;
   return typeof message === 'string' ? message.trim() : '';
 }
+
+/** Why something could not be read. */
+export const messageErreurChargement = (error: unknown): string =>
+  String((error as { message?: unknown } | null | undefined)?.message ?? error ?? '').trim() || 'Erreur de chargement';
 
 function isObject(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null;

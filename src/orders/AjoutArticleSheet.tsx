@@ -14,7 +14,7 @@ import { SheetButtons } from '../kit/sheets/SheetButtons';
 import { TotalLine } from '../kit/TotalLine';
 import { nomEntrepot } from '../kit/warehouses';
 import { platform, type Stop } from '../link/platform';
-import { PackageChips } from '../products/PackageChips';
+import { PackageChips } from '../products/article-search/PackageChips';
 import type { Product, ProductPackaging } from '../products/productRecord';
 import { type ProductStock, stockTone } from '../products/stockEntrepot';
 import { AvisColis } from './AvisColis';

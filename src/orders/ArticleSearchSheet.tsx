@@ -1,7 +1,7 @@
 import { memo, useEffect, useMemo, useState } from 'react';
 import { useScreenState } from '../kit/screenState';
-import { ArticleResults, ArticleSearch, useAdditions } from '../products/ArticleSearch';
-import { searchArticles } from '../products/articleSearch';
+import { ArticleResults, ArticleSearch, useAdditions } from '../products/article-search/ArticleSearch';
+import { searchArticles } from '../products/article-search/searchArticles';
 import type { Product, ProductPackaging } from '../products/productRecord';
 import { stockOfProduct } from '../products/stockEntrepot';
 import type { ProductFamilies } from '../products/useProductFamilies';

@@ -1,9 +1,7 @@
 import { memo } from 'react';
-import { Chip } from '../kit/Chip';
 import { formatAriary, formatNombre } from '../kit/formats';
-import { onTap } from '../kit/gestures';
-import { Icon } from '../kit/icons';
 import { Name, Num } from '../kit/Num';
+import { FoundArticle } from '../products/article-search/FoundArticle';
 import type { Product } from '../products/productRecord';
 import { type ProductStocks, stockOfProduct, stockTone } from '../products/stockEntrepot';
 import type { Pricing } from './cart';
@@ -39,20 +37,10 @@ export const LigneResultatArticle = memo(function LigneResultatArticle({
   const packed = packaging && resoudrePrixUnitaire(product, packaging, categoryId, prices);
   const available = stockOfProduct(stocks, product.id, warehouseId).warehouse - inCart;
   return (
-    <button
-      type="button"
-      className="action found-article tap"
-      disabled={disabled}
-      onClick={onTap(() => onChoose(product), 8)}
-    >
-      <span className="tile">
-        <Icon name="products" />
-      </span>
-      <span className="action__text">
-        <b className="clamp-2">
-          <Name>{product.name || '—'}</Name>
-        </b>
-        <span className="found-article__prices">
+    <FoundArticle
+      product={product}
+      prices={
+        <>
           {packaging && packed && (
             <span>
               <Name>{`★ ${packaging.label}`}</Name> <Num>×{packaging.unitsPerPackage}</Num>{' '}
@@ -66,19 +54,16 @@ export const LigneResultatArticle = memo(function LigneResultatArticle({
               <Num>{formatAriary(unitPrice)}</Num>
             </s>
           )}
-        </span>
-      </span>
-      <span className="found-article__stock">
+        </>
+      }
+      stock={
         <b className={`is-${stockTone(available)}`}>
           <Num>{formatNombre(available, 2)}</Num> <span>dispo</span>
         </b>
-        {inCart > 0 && (
-          <Chip tone="info">
-            <Num>{`×${formatNombre(inCart, 2)} u.`}</Num>
-          </Chip>
-        )}
-      </span>
-      <Icon name="next" size={16} className="is-muted" />
-    </button>
+      }
+      entered={inCart}
+      disabled={disabled}
+      onChoose={onChoose}
+    />
   );
 });

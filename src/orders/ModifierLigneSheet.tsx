@@ -5,7 +5,7 @@ import { QuantityStepper } from '../kit/fields/QuantityStepper';
 import { formatAriary } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
-import { PackageChips } from '../products/PackageChips';
+import { PackageChips } from '../products/article-search/PackageChips';
 import type { ProductPackaging } from '../products/productRecord';
 import { BadgeTarifLigne, ChoixTarifLigne } from './ChoixTarifLigne';
 import { colisSelectionnables, packageChoice, trouverColis } from './colisDeVente';

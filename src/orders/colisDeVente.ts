@@ -2,9 +2,9 @@
 import { toNumber } from '../kit/cents';
 import { listOf } from '../kit/reads/reads';
 import { isTrue } from '../kit/reads/recordValues';
-import type { PackageChoice } from '../products/PackageChips';
+import type { PackageChoice } from '../products/article-search/PackageChips';
 import type { ProductPackaging } from '../products/productRecord';
-import { colisDefautEnVente, estPlusVendu } from '../products/salePackageStates';
+import { colisDefautEnVente, estPlusVendu } from '../products/sale-packages/salePackageStates';
 
 /** By product id. A product without packages has no entry. */
 export type ColisByProduct = ReadonlyMap<string, readonly ProductPackaging[]>;

@@ -6,7 +6,7 @@ import { apiRequest } from '../link/apiRequest';
 import type { ErreurApi } from '../link/errors';
 import type { Stop } from '../link/platform';
 import { signInNumber } from '../link/session';
-import { COLIS_SUPPRIME } from '../products/salePackageStates';
+import { COLIS_SUPPRIME } from '../products/sale-packages/salePackageStates';
 import { controleReferences, recalculerConsigneEtFrais, relireAvantEnregistrement } from './orderChecks';
 import type { OrderEntry } from './orderEntry';
 import { orderFigures } from './orderFigures';

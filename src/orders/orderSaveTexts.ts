@@ -1,6 +1,6 @@
 /** What the user is told of a press on "Créer le BC". */
 import { type ErreurApi, messageOf } from '../link/errors';
-import { COLIS_SUPPRIME } from '../products/salePackageStates';
+import { COLIS_SUPPRIME } from '../products/sale-packages/salePackageStates';
 import type { EnvoiBon } from './sendOrderOnce';
 
 export const MSG_REPONSE_PERDUE =

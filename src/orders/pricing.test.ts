@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { priceKey, storedPrices } from '../products/priceWriter';
+import { priceKey, storedPrices } from '../products/form/priceWriter';
 import type { Product, ProductPackaging } from '../products/productRecord';
 import { addArticle, appliquerLigneModifiee, type Cart, type Pricing, setQuantity } from './cart';
 import {

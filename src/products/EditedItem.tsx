@@ -2,8 +2,8 @@ import type { ComponentType } from 'react';
 import { RecordEditor } from '../kit/locks/RecordEditor';
 import { Name } from '../kit/Num';
 import { type CatalogueItem, KINDS, type Kind, nameOf } from './catalogueKinds';
-import { ProductFormSheet } from './ProductFormSheet';
-import { BottleFormSheet, CrateFormSheet, type RecordFormProps } from './ReturnableFormSheet';
+import { ProductFormSheet } from './form/ProductFormSheet';
+import { BottleFormSheet, CrateFormSheet, type RecordFormProps } from './form/ReturnableFormSheet';
 
 const FORMS: Record<Kind, { Form: ComponentType<RecordFormProps<CatalogueItem>>; title: string }> = {
   products: { Form: ProductFormSheet, title: 'Produit' },

@@ -9,7 +9,7 @@ import {
   colisEnVenteSauf,
   lireUsagesColis,
   serveurSansPlusVendu,
-} from './salePackageStates';
+} from './sale-packages/salePackageStates';
 import { productStocks, stockEntrepotCourant, stockOfProduct, stocksEntrepotParArticle } from './stockEntrepot';
 
 const row = (warehouseId: string, itemId: string, quantity?: number, itemType = 'product') =>

@@ -8,7 +8,7 @@ import { isFalse, isTrue, isYes } from '../kit/reads/recordValues';
 import type { Warehouse } from '../kit/warehouses';
 import { platform } from '../link/platform';
 import { type ProductWarehouse, randomBelow, type SupplierPackaging } from './productRecord';
-import { isKnownToLack } from './salePackageStates';
+import { isKnownToLack } from './sale-packages/salePackageStates';
 
 /** The version of these rules. The server computer judges a purchase order by it. */
 export const REGLE_ACHAT = 2;

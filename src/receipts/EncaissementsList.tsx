@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo, useReducer, useRef, useState } from 'react';
 import { saveClientsDirectory } from '../client-records/clientsDirectory';
+import { lireClientsAvecRelance } from '../client-records/readClients';
 import { RoundButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { FilterBar } from '../kit/FilterBar';
@@ -14,7 +15,6 @@ import { etatLiaison } from '../link/etatWifi';
 import { platform, type Stop } from '../link/platform';
 import { reconnecterMaintenant } from '../link/wifiProbes';
 import { can } from '../shell/rights';
-import { lireClientsAvecRelance } from '../slips/slipsStore';
 import { OfflinePaymentCard } from './OfflinePaymentCard';
 import { OfflinePaymentFormSheet } from './OfflinePaymentFormSheet';
 import { type OfflinePayment, resteARapprocher } from './offlinePayment';

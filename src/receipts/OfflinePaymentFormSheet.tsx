@@ -85,7 +85,7 @@ function Entry({ onClose, editing, presetClient, onSaved }: Omit<OfflinePaymentF
     const refusal = kept instanceof Promise ? await kept : kept;
     if (refusal !== null) {
       vibrate(80);
-      marker.refus(sent);
+      if (sent) marker.refus(sent);
       setUnreadable(encaissementsIllisibles());
       throw new Error(refusal);
     }

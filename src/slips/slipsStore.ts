@@ -2,12 +2,13 @@ import { useSyncExternalStore } from 'react';
 import { clientOfSlip } from '../client-records/clientMatching';
 import type { Client } from '../client-records/clientRecord';
 import { saveClientsDirectory } from '../client-records/clientsDirectory';
+import { lireClientsAvecRelance } from '../client-records/readClients';
 import { nameOrder } from '../kit/nameOrder';
-import { listOf, recordPath } from '../kit/reads/reads';
+import { recordPath } from '../kit/reads/reads';
 import { recordsOf } from '../kit/reads/recordValues';
 import { createScreenState, useScreenState } from '../kit/screenState';
 import { apiRequest } from '../link/apiRequest';
-import { avecRelance } from '../link/avecRelance';
+import { messageErreurChargement } from '../link/errors';
 import { age, platform, type Stop } from '../link/platform';
 import { safely } from '../link/safely';
 import { can } from '../shell/rights';
@@ -261,23 +262,6 @@ async function readClients(current: Session): Promise<readonly Client[]> {
   clientOfSlip({}, clients);
   return clients;
 }
-
-/** Every customer of the business. */
-export const lireClientsAvecRelance = (): Promise<readonly Client[]> =>
-  avecRelance(async () => listOf<Client>(await apiRequest('/clients'), 'Réponse du serveur inattendue (clients)'), {
-    relanceApresMs: 8_000,
-    essaisSupplementaires: 1,
-    relancerSurErreur: estErreurReseauOuServeur,
-  });
-
-/** A failure that another try may not meet again. One without a status met no answer. */
-export function estErreurReseauOuServeur(error: unknown): boolean {
-  const status = (error as { status?: unknown } | null | undefined)?.status;
-  return typeof status !== 'number' || status === 0 || status >= 500;
-}
-
-export const messageErreurChargement = (error: unknown): string =>
-  String((error as { message?: unknown } | null | undefined)?.message ?? error ?? '').trim() || 'Erreur de chargement';
 
 // --- Settled slips ---
 

@@ -1,18 +1,13 @@
-import { startPracticeBusiness } from '../../dev-server/server';
-import { listStorage } from './listStorage';
-import { type Measurement, median } from './measurement';
-import { startPhone } from './phone';
+import { joinLargeBusiness } from './largeBusiness';
+import { answerTime, type Measurement } from './measurement';
 import { costOfPress, MARK_PRESSES } from './presses';
 
 const ROUNDS = 15;
 
 /** What a press costs on the agenda of a business with 5,000 slips, most of them late. */
 export async function measureAgenda(client: string): Promise<Measurement[]> {
-  const practice = await startPracticeBusiness({ client, size: 'large' });
-  const phone = await startPhone();
-  await phone.prepare(MARK_PRESSES);
-  await phone.keep(practice.url, await listStorage(practice.business));
-  await phone.open(practice.url);
+  const { open, phone, stop } = await joinLargeBusiness(client, MARK_PRESSES);
+  await open();
   await phone.run(`new Promise((done) => setTimeout(done, 3_000))`);
 
   const times: Record<string, number[]> = {};
@@ -45,12 +40,6 @@ export async function measureAgenda(client: string): Promise<Measurement[]> {
     await phone.tap('[aria-label="Liste"]');
     await phone.rest();
   }
-  await phone.stop();
-  await practice.stop();
-  return Object.entries(times).map(([what, costs]) => ({
-    what: `${what}, over 5,000 slips`,
-    measured: median(costs),
-    unit: 'ms',
-    target: 100,
-  }));
+  await stop();
+  return Object.entries(times).map(([what, costs]) => answerTime(`${what}, over 5,000 slips`, costs));
 }

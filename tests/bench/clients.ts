@@ -1,7 +1,5 @@
-import { startPracticeBusiness } from '../../dev-server/server';
-import { listStorage } from './listStorage';
-import { type Measurement, median } from './measurement';
-import { startPhone } from './phone';
+import { joinLargeBusiness } from './largeBusiness';
+import { answerTime, type Measurement } from './measurement';
 
 const ROUNDS = 11;
 
@@ -19,11 +17,8 @@ const MARK_SEARCH = `
 
 /** A letter typed in the search over 3,000 customers: until it stands in the field, and until they are found. */
 export async function measureClients(client: string): Promise<Measurement[]> {
-  const practice = await startPracticeBusiness({ client, size: 'large' });
-  const phone = await startPhone();
-  await phone.prepare(MARK_SEARCH);
-  await phone.keep(practice.url, await listStorage(practice.business));
-  await phone.open(`${practice.url}/#/clients`);
+  const { open, phone, stop } = await joinLargeBusiness(client, MARK_SEARCH);
+  await open('/clients');
   await phone.run('cardShown()');
   await phone.rest();
 
@@ -42,11 +37,7 @@ export async function measureClients(client: string): Promise<Measurement[]> {
     await phone.tap('[aria-label="Effacer la recherche"]');
     await phone.rest();
   }
-  await phone.stop();
-  await practice.stop();
+  await stop();
   const what = 'A letter typed in the search over 3,000 customers';
-  return [
-    { what, measured: median(times.typed), unit: 'ms', target: 100 },
-    { what: `${what}: they are found`, measured: median(times.found), unit: 'ms', target: 100 },
-  ];
+  return [answerTime(what, times.typed), answerTime(`${what}: they are found`, times.found)];
 }

@@ -1,8 +1,5 @@
-import { startPracticeBusiness } from '../../dev-server/server';
-import { STORAGE_KEYS } from '../../src/link/keys';
-import { signedInStorage } from '../roads/practice';
-import { type Measurement, median } from './measurement';
-import { startPhone } from './phone';
+import { joinLargeBusiness } from './largeBusiness';
+import { answerTime, type Measurement } from './measurement';
 
 const ROUNDS = 11;
 
@@ -27,15 +24,8 @@ const MARKS = `
 
 /** A letter typed in the search over 400 invoiced notes, and one more of an article in an order of 25 lines. */
 export async function measureDeliveries(client: string): Promise<Measurement[]> {
-  const practice = await startPracticeBusiness({ client, size: 'large' });
-  const phone = await startPhone();
-  await phone.prepare(MARKS);
-  await phone.keep(practice.url, {
-    ...(await signedInStorage(practice.business, 'pdv')),
-    [STORAGE_KEYS.warehouse]: '3',
-    [STORAGE_KEYS.language]: 'fr',
-  });
-  await phone.open(`${practice.url}/#/livraisons`);
+  const { open, phone, stop } = await joinLargeBusiness(client, MARKS, { username: 'pdv' });
+  await open('/livraisons');
   await phone.tap('.tab:nth-child(3)');
   await phone.run('readAll()');
 
@@ -69,14 +59,10 @@ export async function measureDeliveries(client: string): Promise<Measurement[]> 
     const start = recording.last('tapped');
     more.push(recording.paintedAfter(start).used - start.used);
   }
-  await phone.stop();
-  await practice.stop();
-  const answer = (what: string, times: number[]): Measurement => {
-    return { what, measured: median(times), unit: 'ms', target: 100 };
-  };
+  await stop();
   return [
-    answer('A letter typed in the search over 400 invoiced notes', typed),
-    answer('A letter typed in the search over 400 invoiced notes: they are found', found),
-    answer('One more of an article in a delivery of 25 lines', more),
+    answerTime('A letter typed in the search over 400 invoiced notes', typed),
+    answerTime('A letter typed in the search over 400 invoiced notes: they are found', found),
+    answerTime('One more of an article in a delivery of 25 lines', more),
   ];
 }

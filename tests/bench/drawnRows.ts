@@ -1,7 +1,5 @@
-import { startPracticeBusiness } from '../../dev-server/server';
-import { listStorage } from './listStorage';
-import { type Measurement, median } from './measurement';
-import { startPhone } from './phone';
+import { joinLargeBusiness } from './largeBusiness';
+import { answerTime, type Measurement } from './measurement';
 import { costOfPress, MARK_PRESSES } from './presses';
 
 const ROUNDS = 15;
@@ -11,11 +9,8 @@ const LEFT_LIST = { state: { visibleCount: ROWS }, scrollY: 30_000 };
 
 /** What a press costs once somebody has scrolled through hundreds of slips, in a business with 5,000 of them. */
 export async function measureDrawnRows(client: string): Promise<Measurement[]> {
-  const practice = await startPracticeBusiness({ client, size: 'large' });
-  const phone = await startPhone();
-  await phone.prepare(MARK_PRESSES);
-  await phone.keep(practice.url, await listStorage(practice.business));
-  await phone.open(practice.url);
+  const { open, phone, stop } = await joinLargeBusiness(client, MARK_PRESSES);
+  await open();
   await phone.run(`new Promise((done) => setTimeout(done, 3_000))`);
 
   /** Shows the list as if it had just been scrolled that far. */
@@ -41,10 +36,8 @@ export async function measureDrawnRows(client: string): Promise<Measurement[]> {
     times.letter!.push(await cost('.row-card', () => phone.type('r')));
     await phone.tap('[aria-label="Effacer la recherche"]');
   }
-  await phone.stop();
-  await practice.stop();
-  const row = (what: string, name: string) =>
-    ({ what: `${what}, ${ROWS} rows drawn before`, measured: median(times[name]!), unit: 'ms', target: 100 }) as const;
+  await stop();
+  const row = (what: string, name: string) => answerTime(`${what}, ${ROWS} rows drawn before`, times[name]!);
   return [
     row('Opening a slip', 'open'),
     row('Back to the list', 'back'),

@@ -1,7 +1,7 @@
 import { startPracticeBusiness } from '../../dev-server/server';
-import { listStorage } from './listStorage';
 import { type Measurement, median } from './measurement';
 import { startPhone } from './phone';
+import { frenchStorage } from './storage';
 
 const ROUNDS = 5;
 
@@ -23,7 +23,7 @@ const MARK_LANGUAGE = `
 /** The profile in Hindi, which has the longest catalogue. Until then no catalogue is fetched. */
 export async function measureLanguages(client: string): Promise<Measurement[]> {
   const practice = await startPracticeBusiness({ client });
-  const storage = await listStorage(practice.business);
+  const storage = await frenchStorage(practice.business);
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     // A phone that has read the catalogue before keeps its compiled code.

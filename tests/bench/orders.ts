@@ -1,8 +1,6 @@
-import { startPracticeBusiness } from '../../dev-server/server';
-import { STORAGE_KEYS } from '../../src/link/keys';
-import { signedInStorage } from '../roads/practice';
-import { type Measurement, median } from './measurement';
-import { type Phone, startPhone } from './phone';
+import { joinLargeBusiness } from './largeBusiness';
+import { answerTime, type Measurement } from './measurement';
+import type { Phone } from './phone';
 
 const ROUNDS = 9;
 
@@ -30,15 +28,8 @@ export const MARKS = `
 
 /** An order in a business with 3,000 customers, 2,000 articles and 30,000 rows of stock. */
 export async function measureOrders(client: string): Promise<Measurement[]> {
-  const practice = await startPracticeBusiness({ client, size: 'large' });
-  const phone = await startPhone();
-  await phone.prepare(MARKS);
-  await phone.keep(practice.url, {
-    ...(await signedInStorage(practice.business, 'pdv')),
-    [STORAGE_KEYS.warehouse]: '3',
-    [STORAGE_KEYS.language]: 'fr',
-  });
-  await phone.open(`${practice.url}/#/clients/C1`);
+  const { open, phone, stop } = await joinLargeBusiness(client, MARKS, { username: 'pdv' });
+  await open('/clients/C1');
   await phone.run(`button('Nouveau BC').then((found) => found.click())`);
   await phone.run(`shown('.order-client bdi')`);
   await phone.rest();
@@ -59,19 +50,14 @@ export async function measureOrders(client: string): Promise<Measurement[]> {
   await phone.rest();
   const customers = await search(phone, '[role="listbox"] > .action', '[placeholder="Nom ou téléphone…"]', 'k');
 
-  await phone.stop();
-  await practice.stop();
+  await stop();
   return [
-    atMost100('A letter typed in the search over 2,000 articles: they are found', articles),
-    atMost100('A letter typed in the choice of 3,000 customers: they are found', customers),
-    atMost100('One more of an article, before it is added', inSheet),
-    atMost100('One more of an article in the cart', inCart),
+    answerTime('A letter typed in the search over 2,000 articles: they are found', articles),
+    answerTime('A letter typed in the choice of 3,000 customers: they are found', customers),
+    answerTime('One more of an article, before it is added', inSheet),
+    answerTime('One more of an article in the cart', inCart),
   ];
 }
-
-export const atMost100 = (what: string, times: number[]): Measurement => ({
-  ...{ what, measured: median(times), unit: 'ms', target: 100 },
-});
 
 export async function search(phone: Phone, row: string, field: string, letter: string) {
   const times: number[] = [];

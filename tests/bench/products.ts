@@ -1,8 +1,5 @@
-import { startPracticeBusiness } from '../../dev-server/server';
-import { signedInStorage } from '../roads/practice';
-import { listStorage } from './listStorage';
-import { type Measurement, median } from './measurement';
-import { startPhone } from './phone';
+import { joinLargeBusiness } from './largeBusiness';
+import { answerTime, type Measurement } from './measurement';
 
 const ROUNDS = 11;
 
@@ -21,12 +18,8 @@ const MARK_ANSWERS = `
 
 /** The catalogue of 2,000 products: a letter typed in its search, and the way from one tab to another. */
 export async function measureProducts(client: string): Promise<Measurement[]> {
-  const practice = await startPracticeBusiness({ client, size: 'large' });
-  const phone = await startPhone();
-  await phone.prepare(MARK_ANSWERS);
-  const storage = { ...(await listStorage(practice.business)), ...(await signedInStorage(practice.business, 'admin')) };
-  await phone.keep(practice.url, storage);
-  await phone.open(`${practice.url}/#/produits`);
+  const { open, phone, stop } = await joinLargeBusiness(client, MARK_ANSWERS, { username: 'admin' });
+  await open('/produits');
   await phone.run('cardShown()');
   await phone.rest();
 
@@ -54,22 +47,18 @@ export async function measureProducts(client: string): Promise<Measurement[]> {
     await phone.rest();
     tabs.push(await cost('tapped', () => phone.tap('[role=tab]')));
   }
-  await phone.stop();
-  await practice.stop();
+  await stop();
   const letter = 'A letter typed in the search over 2,000 products';
-  const measured = (what: string, values: number[]): Measurement => ({
-    ...{ what, measured: median(values), unit: 'ms', target: 100 },
-  });
   return [
-    measured(
+    answerTime(
       letter,
       letters.map(({ seen }) => seen),
     ),
-    measured(
+    answerTime(
       `${letter}: they are found`,
       letters.map(({ answered }) => answered),
     ),
-    measured(
+    answerTime(
       'The tab of 2,000 products',
       tabs.map(({ answered }) => answered),
     ),

@@ -1,17 +1,13 @@
-import { startPracticeBusiness } from '../../dev-server/server';
-import { STORAGE_KEYS } from '../../src/link/keys';
-import { signedInStorage } from '../roads/practice';
-import type { Measurement } from './measurement';
-import { atMost100, MARKS, search, tap } from './orders';
-import { startPhone } from './phone';
+import { joinLargeBusiness } from './largeBusiness';
+import { answerTime, type Measurement } from './measurement';
+import { MARKS, search, tap } from './orders';
 
 const WHOLESALER = 'SUP101';
 const LINES = 25;
 
 /** An order to a supplier of 400 among 2,000 articles. */
 export async function measurePurchases(client: string): Promise<Measurement[]> {
-  const practice = await startPracticeBusiness({ client, size: 'large' });
-  const { business } = practice;
+  const { business, open, phone, stop } = await joinLargeBusiness(client, MARKS, { username: 'admin' });
   const lines = Array.from({ length: LINES }, (_, n) => {
     const productId = `P${1_001 + n}`;
     const line = { id: `L${n}`, productId, quantity: 5, unitPrice: 10_000, totalPrice: 50_000 };
@@ -22,14 +18,7 @@ export async function measurePurchases(client: string): Promise<Measurement[]> {
     ...{ date: '2099-12-31', expectedDate: '2099-12-31', updatedAt: '2099-12-31T08:00:00.000Z', total: 0 },
   });
 
-  const phone = await startPhone();
-  await phone.prepare(MARKS);
-  await phone.keep(practice.url, {
-    ...(await signedInStorage(business, 'admin')),
-    [STORAGE_KEYS.warehouse]: '3',
-    [STORAGE_KEYS.language]: 'fr',
-  });
-  await phone.open(`${practice.url}/#/fournisseurs/${WHOLESALER}`);
+  await open(`/fournisseurs/${WHOLESALER}`);
   await phone.tap('.tab:nth-child(3)');
   await phone.rest();
   await phone.run(`button('BC991231001').then((found) => found.click())`);
@@ -45,10 +34,9 @@ export async function measurePurchases(client: string): Promise<Measurement[]> {
   await phone.run(`shown('.found-article')`);
   await phone.rest();
   const articles = await search(phone, '.found-article', '[aria-label="Rechercher un article"]', 'v');
-  await phone.stop();
-  await practice.stop();
+  await stop();
   return [
-    atMost100('A letter typed in the search over the 400 articles of a supplier: they are found', articles),
-    atMost100(`One more of an article in an order of ${LINES} lines`, inOrder),
+    answerTime('A letter typed in the search over the 400 articles of a supplier: they are found', articles),
+    answerTime(`One more of an article in an order of ${LINES} lines`, inOrder),
   ];
 }

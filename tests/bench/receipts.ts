@@ -1,8 +1,6 @@
-import { startPracticeBusiness } from '../../dev-server/server';
 import { receipt } from '../support/receipts';
-import { listStorage } from './listStorage';
-import { type Measurement, median } from './measurement';
-import { startPhone } from './phone';
+import { joinLargeBusiness } from './largeBusiness';
+import { answerTime, type Measurement } from './measurement';
 
 const ROUNDS = 11;
 
@@ -16,12 +14,9 @@ const OWN = { clientId: 'C4', clientName: 'Kiosque Rindrasoa', collectedByUserId
 
 /** What a collector does most on the receipts page, in a business with 3,000 customers and 5,000 slips. */
 export async function measureReceipts(client: string): Promise<Measurement[]> {
-  const practice = await startPracticeBusiness({ client, size: 'large' });
-  const phone = await startPhone();
-  const receipts = { 'zuvi.mobile.offlinePayments': JSON.stringify([receipt('OFP_1', OWN)]) };
-  await phone.keep(practice.url, { ...(await listStorage(practice.business)), ...receipts });
-  await phone.prepare(MARK_TOUCHES);
-  await phone.open(`${practice.url}/#/encaissements`);
+  const storage = { 'zuvi.mobile.offlinePayments': JSON.stringify([receipt('OFP_1', OWN)]) };
+  const { open, phone, stop } = await joinLargeBusiness(client, MARK_TOUCHES, { storage });
+  await open('/encaissements');
   await phone.run(`(async () => {
     while (!localStorage['zuvi.mobile.clientsDirectory']) await new Promise((next) => setTimeout(next, 100));
   })()`);
@@ -53,14 +48,10 @@ export async function measureReceipts(client: string): Promise<Measurement[]> {
     times.slip!.push(await cost('tapped', () => phone.tap('.sheet .row-card__open')));
     await goBack();
   }
-  await phone.stop();
-  await practice.stop();
-  const answer = (what: string, name: string): Measurement => {
-    return { what, measured: median(times[name]!), unit: 'ms', target: 100 };
-  };
+  await stop();
   return [
-    answer('Opening the entry of a receipt, with 3,000 customers', 'entry'),
-    answer('A letter typed in the search over them', 'letter'),
-    answer('Choosing the slip that a receipt pays, among 5,000', 'slip'),
+    answerTime('Opening the entry of a receipt, with 3,000 customers', times.entry!),
+    answerTime('A letter typed in the search over them', times.letter!),
+    answerTime('Choosing the slip that a receipt pays, among 5,000', times.slip!),
   ];
 }

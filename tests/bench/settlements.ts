@@ -1,23 +1,13 @@
-import { startPracticeBusiness } from '../../dev-server/server';
-import { STORAGE_KEYS } from '../../src/link/keys';
-import { signedInStorage } from '../roads/practice';
-import { type Measurement, median } from './measurement';
-import { startPhone } from './phone';
+import { joinLargeBusiness } from './largeBusiness';
+import { answerTime, type Measurement } from './measurement';
 import { costOfPress, MARK_PRESSES } from './presses';
 
 const ROUNDS = 11;
 
 /** On the page of a supplier's settlement with 300 documents. */
 export async function measureSettlements(client: string): Promise<Measurement[]> {
-  const practice = await startPracticeBusiness({ client, size: 'large' });
-  const phone = await startPhone();
-  await phone.prepare(MARK_PRESSES);
-  await phone.keep(practice.url, {
-    ...(await signedInStorage(practice.business, 'admin')),
-    [STORAGE_KEYS.warehouse]: '3',
-    [STORAGE_KEYS.language]: 'fr',
-  });
-  await phone.open(`${practice.url}/#/fournisseurs/SUP101/bordereaux/SL1001`);
+  const { open, phone, stop } = await joinLargeBusiness(client, MARK_PRESSES, { username: 'admin' });
+  await open('/fournisseurs/SUP101/bordereaux/SL1001');
 
   const openStatement = () => phone.tap('.hero ~ .chips button');
   const closeSheet = async () => {
@@ -40,14 +30,10 @@ export async function measureSettlements(client: string): Promise<Measurement[]>
     times.amount.push(await costOfPress(phone, '.sheet .field__help', () => phone.type('999999999')));
     await closeSheet();
   }
-  await phone.stop();
-  await practice.stop();
-  const answer = (what: string, measured: number[]): Measurement => {
-    return { what, measured: median(measured), unit: 'ms', target: 100 };
-  };
+  await stop();
   return [
-    answer('Opening the account of a settlement with 300 documents', times.statement),
-    answer('Opening the payment of a settlement with 300 documents', times.payment),
-    answer('An amount typed in that payment', times.amount),
+    answerTime('Opening the account of a settlement with 300 documents', times.statement),
+    answerTime('Opening the payment of a settlement with 300 documents', times.payment),
+    answerTime('An amount typed in that payment', times.amount),
   ];
 }

@@ -1,8 +1,8 @@
 import type { Size } from '../../dev-server/area';
 import { startPracticeBusiness } from '../../dev-server/server';
-import { listStorage } from './listStorage';
 import { type Measurement, median } from './measurement';
 import { type Phone, startPhone } from './phone';
+import { frenchStorage } from './storage';
 
 const ROUNDS = 9;
 
@@ -62,7 +62,7 @@ export async function measureSlips(client: string): Promise<Measurement[]> {
 /** Processor times in ms. */
 async function measureList(phone: Phone, client: string, size: Size) {
   const practice = await startPracticeBusiness({ client, size });
-  await phone.keep(practice.url, await listStorage(practice.business));
+  await phone.keep(practice.url, await frenchStorage(practice.business));
 
   const show = async () => {
     await phone.open(practice.url);

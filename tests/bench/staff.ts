@@ -1,8 +1,5 @@
-import { startPracticeBusiness } from '../../dev-server/server';
-import { signedInStorage } from '../roads/practice';
-import { listStorage } from './listStorage';
-import { type Measurement, median } from './measurement';
-import { startPhone } from './phone';
+import { joinLargeBusiness } from './largeBusiness';
+import { answerTime, type Measurement } from './measurement';
 
 const ROUNDS = 11;
 
@@ -20,11 +17,7 @@ const MARK_ANSWERS = `
 
 /** 300 employees with 20,000 advances and bonuses: a letter in their search, and a digit in the bonuses of a payslip. */
 export async function measureStaff(client: string): Promise<Measurement[]> {
-  const practice = await startPracticeBusiness({ client, size: 'large' });
-  const phone = await startPhone();
-  await phone.prepare(MARK_ANSWERS);
-  const storage = { ...(await listStorage(practice.business)), ...(await signedInStorage(practice.business, 'admin')) };
-  await phone.keep(practice.url, storage);
+  const { open, phone, stop } = await joinLargeBusiness(client, MARK_ANSWERS, { username: 'admin' });
 
   const cost = async (answer: string, key: string) => {
     const recording = await phone.record(async () => {
@@ -35,7 +28,7 @@ export async function measureStaff(client: string): Promise<Measurement[]> {
     return recording.paintedAfter(recording.last('answered')).used - recording.last('typed').used;
   };
 
-  await phone.open(`${practice.url}/#/employes`);
+  await open('/employes');
   await phone.run(`shown('.row-card')`);
   await phone.rest();
   const letters: number[] = [];
@@ -48,7 +41,7 @@ export async function measureStaff(client: string): Promise<Measurement[]> {
   }
 
   await phone.open('about:blank');
-  await phone.open(`${practice.url}/#/employes/E1`);
+  await open('/employes/E1');
   await phone.run(`shown('.quick-actions')`);
   await phone.rest();
   await phone.run(`document.querySelector('.quick-actions').scrollIntoView()`);
@@ -60,10 +53,9 @@ export async function measureStaff(client: string): Promise<Measurement[]> {
     await phone.rest();
     digits.push(await cost('.total-line', String(1 + (round % 9))));
   }
-  await phone.stop();
-  await practice.stop();
+  await stop();
   return [
-    { what: 'A letter typed in the search over 300 employees: they are found', measured: median(letters) },
-    { what: 'A digit typed in the bonuses of a payslip: its net', measured: median(digits) },
-  ].map((measurement) => ({ ...measurement, unit: 'ms', target: 100 }));
+    answerTime('A letter typed in the search over 300 employees: they are found', letters),
+    answerTime('A digit typed in the bonuses of a payslip: its net', digits),
+  ];
 }

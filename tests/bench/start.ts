@@ -1,9 +1,9 @@
 import { copyFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { startPracticeBusiness } from '../../dev-server/server';
-import { listStorage } from './listStorage';
 import { type Measurement, median } from './measurement';
 import { startPhone } from './phone';
+import { frenchStorage } from './storage';
 
 const ROUNDS = 21;
 /** They fill the screen. The others follow. */
@@ -25,7 +25,7 @@ const MARK_CARDS = `
 export async function measureStart(client: string): Promise<Measurement[]> {
   const practice = await startPracticeBusiness({ client });
   const phone = await startPhone();
-  await phone.keep(practice.url, await listStorage(practice.business));
+  await phone.keep(practice.url, await frenchStorage(practice.business));
   await phone.prepare(MARK_CARDS);
   const show = async (page: string) => {
     await phone.open(`${practice.url}/${page}.html`);
@@ -55,7 +55,7 @@ export async function measureStart(client: string): Promise<Measurement[]> {
       what: 'First page, beside the same page without script',
       measured: median(times.application!) / median(times.static!),
       unit: 'times',
-      target: 2,
+      target: 1.6,
     },
   ];
 }

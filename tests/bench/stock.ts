@@ -1,8 +1,5 @@
-import { startPracticeBusiness } from '../../dev-server/server';
-import { STORAGE_KEYS } from '../../src/link/keys';
-import { signedInStorage } from '../roads/practice';
-import { type Measurement, median } from './measurement';
-import { startPhone } from './phone';
+import { joinLargeBusiness } from './largeBusiness';
+import { answerTime, type Measurement } from './measurement';
 
 const ROUNDS = 15;
 
@@ -27,11 +24,7 @@ const MARK_PRESSES = `
 
 /** An inventory sheet of 2,000 lines, and the history of an article that moved 100,000 times. */
 export async function measureStock(client: string): Promise<Measurement[]> {
-  const practice = await startPracticeBusiness({ client, size: 'large' });
-  const storage = await signedInStorage(practice.business, 'comptage2');
-  const phone = await startPhone();
-  await phone.prepare(MARK_PRESSES);
-  await phone.keep(practice.url, { ...storage, [STORAGE_KEYS.warehouse]: '3', [STORAGE_KEYS.language]: 'fr' });
+  const { open, phone, stop } = await joinLargeBusiness(client, MARK_PRESSES, { username: 'comptage2' });
 
   const times = new Map<string, number[]>();
   const note = (what: string, ms: number) => times.set(what, [...(times.get(what) ?? []), ms]);
@@ -46,7 +39,7 @@ export async function measureStock(client: string): Promise<Measurement[]> {
     return recording;
   };
 
-  await phone.open(`${practice.url}/#/inventaire/FI99`);
+  await open('/inventaire/FI99');
   await phone.tap('.entry-card');
   await phone.rest();
   for (let round = 0; round < ROUNDS; round++) {
@@ -79,7 +72,6 @@ export async function measureStock(client: string): Promise<Measurement[]> {
     await phone.rest();
     await measure('Another tab above it', () => phone.tap('[role="tab"][aria-selected="false"]'));
   }
-  await phone.stop();
-  await practice.stop();
-  return [...times].map(([what, measured]) => ({ what, measured: median(measured), unit: 'ms', target: 100 }));
+  await stop();
+  return [...times].map(([what, measured]) => answerTime(what, measured));
 }

@@ -1,8 +1,5 @@
-import { startPracticeBusiness } from '../../dev-server/server';
-import { STORAGE_KEYS } from '../../src/link/keys';
-import { signedInStorage } from '../roads/practice';
-import { type Measurement, median } from './measurement';
-import { startPhone } from './phone';
+import { joinLargeBusiness } from './largeBusiness';
+import { answerTime, type Measurement } from './measurement';
 import { costOfPress, MARK_PRESSES } from './presses';
 
 const ROUNDS = 11;
@@ -11,15 +8,8 @@ const card = (n: number) => `.row-card:nth-of-type(${n}) .row-card__open`;
 
 /** On the page of a supplier with 1,000 of 5,000 settlements. */
 export async function measureSuppliers(client: string): Promise<Measurement[]> {
-  const practice = await startPracticeBusiness({ client, size: 'large' });
-  const phone = await startPhone();
-  await phone.prepare(MARK_PRESSES);
-  await phone.keep(practice.url, {
-    ...(await signedInStorage(practice.business, 'admin')),
-    [STORAGE_KEYS.warehouse]: '3',
-    [STORAGE_KEYS.language]: 'fr',
-  });
-  await phone.open(`${practice.url}/#/fournisseurs/SUP101`);
+  const { open, phone, stop } = await joinLargeBusiness(client, MARK_PRESSES, { username: 'admin' });
+  await open('/fournisseurs/SUP101');
   await phone.tap('.merge-line button');
   await phone.tap(card(1));
   await phone.rest();
@@ -39,14 +29,10 @@ export async function measureSuppliers(client: string): Promise<Measurement[]> {
     await phone.rest();
     times.tab.push(await costOfPress(phone, '.row-card', () => phone.tap(tab(1))));
   }
-  await phone.stop();
-  await practice.stop();
-  const answer = (what: string, measured: number[]): Measurement => {
-    return { what, measured: median(measured), unit: 'ms', target: 100 };
-  };
+  await stop();
   return [
-    answer('A letter typed in the search over 1,000 settlements: they are found', times.found),
-    answer('A tap on the tab of 1,000 settlements', times.tab),
-    answer('One of 1,000 settlements chosen for a merge', times.chosen),
+    answerTime('A letter typed in the search over 1,000 settlements: they are found', times.found),
+    answerTime('A tap on the tab of 1,000 settlements', times.tab),
+    answerTime('One of 1,000 settlements chosen for a merge', times.chosen),
   ];
 }

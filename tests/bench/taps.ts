@@ -1,5 +1,5 @@
 import { startPracticeBusiness } from '../../dev-server/server';
-import { type Measurement, median } from './measurement';
+import { answerTime, type Measurement } from './measurement';
 import { startPhone } from './phone';
 
 const ROUNDS = 15;
@@ -39,7 +39,7 @@ export async function measureTaps(client: string): Promise<Measurement[]> {
   await phone.stop();
   await practice.stop();
   return [
-    { what: 'Opening a sheet over 300 cards', measured: median(sheets), unit: 'ms', target: 100 },
-    { what: 'A letter typed in the search over 300 cards', measured: median(letters), unit: 'ms', target: 100 },
+    answerTime('Opening a sheet over 300 cards', sheets),
+    answerTime('A letter typed in the search over 300 cards', letters),
   ];
 }

@@ -1,15 +1,12 @@
 import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
 import type { Client } from '../../src/client-records/clientRecord';
+import { answer, card, sheet } from './hands';
 import { holdAnswers, test } from './practice';
 
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click();
-const sheet = (page: Page) => page.getByRole('dialog');
 const fill = (page: Page, label: string, text: string) =>
   page.getByRole('textbox', { name: label, exact: true }).fill(text);
-const confirm = (page: Page, answer: string) =>
-  page.getByRole('alertdialog').getByRole('button', { name: answer }).click();
-const card = (page: Page, name: string) => page.getByRole('article').filter({ hasText: name });
 const act = async (page: Page, name: string, action: string) => {
   await card(page, name).getByRole('button', { name: 'Actions' }).click();
   await tap(page, action);
@@ -49,13 +46,13 @@ test('a customer is created, found, corrected, switched off and deleted', async 
   await tap(page, /^Épicerie Tsiky/);
   await expect(page.getByText('112 450 000 Ar')).toBeVisible();
   await tap(page, 'Désactiver');
-  await confirm(page, 'Désactiver');
+  await answer(page, 'Désactiver');
   await expect(page.getByText('Inactif', { exact: true })).toBeVisible();
   expect(named(business, 'Épicerie Tsiky')).toMatchObject([{ status: 'inactive', merchandiseCeiling: 112_450_000 }]);
 
   await tap(page, 'Supprimer');
   business.levers.loseNextAnswer({ method: 'DELETE', path: '/clients/' });
-  await confirm(page, 'Supprimer');
+  await answer(page, 'Supprimer');
   await expect(page).toHaveURL(/#\/clients$/);
   await expect(page.getByText('Aucun résultat')).toBeVisible();
   expect(named(business, 'Épicerie Tsiky')).toEqual([]);
@@ -68,10 +65,10 @@ test('a customer is created, found, corrected, switched off and deleted', async 
   await sheet(page).getByRole('textbox').first().fill('5000');
   await tap(page, /^Encaisser 5/);
   await expect(page.getByRole('alertdialog')).toContainText('encaissé pour Épicerie Voahirana. Rapprochez-le');
-  await confirm(page, 'Plus tard');
+  await answer(page, 'Plus tard');
   await act(page, 'Épicerie Voahirana', 'Supprimer');
   await expect(page.getByRole('alertdialog')).toContainText('Désactivez-le plutôt.');
-  await confirm(page, 'OK');
+  await answer(page, 'OK');
   await act(page, 'Épicerie Voahirana', 'Désactiver');
   await expect(card(page, 'Épicerie Voahirana')).toBeHidden();
   expect(named(business, 'Épicerie Voahirana')).toMatchObject([{ status: 'inactive' }]);
@@ -118,8 +115,7 @@ test('a new customer whose answer comes after 80 s is recorded once, as he was l
   openPhone,
   practice: { business },
 }) => {
-  business.levers.network.lanMobileEnabled = false;
-  const release = (await holdAnswers(page))('POST', '/api/clients');
+  const release = (await holdAnswers(page, business))('POST', '/api/clients');
   await page.clock.install();
   await openPhone({ username: 'admin', path: '/clients' });
   await tap(page, 'Nouveau client');
@@ -143,8 +139,7 @@ test('a new customer who was given up while his name was still being looked for 
   openPhone,
   practice: { business },
 }) => {
-  business.levers.network.lanMobileEnabled = false;
-  const hold = await holdAnswers(page);
+  const hold = await holdAnswers(page, business);
   await page.clock.install();
   await openPhone({ username: 'admin', path: '/clients' });
   await tap(page, 'Nouveau client');

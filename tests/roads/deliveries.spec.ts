@@ -1,10 +1,8 @@
 import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
+import { card, sheet, tap } from './hands';
 import { holdAnswers, test } from './practice';
 
-const sheet = (page: Page) => page.getByRole('dialog').last();
-const tap = (page: Page, name: string) => sheet(page).getByRole('button', { name, exact: true }).click();
-const card = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text });
 const article = (page: Page, text: string) => sheet(page).getByRole('listitem').filter({ hasText: text });
 const confirmButton = (page: Page) => sheet(page).getByRole('button', { name: 'Confirmer la livraison' });
 
@@ -132,8 +130,7 @@ test('a reception whose answer comes late leaves the sheet of another transfer o
   openPhone,
   practice: { business },
 }) => {
-  business.levers.network.lanMobileEnabled = false;
-  const hold = await holdAnswers(page);
+  const hold = await holdAnswers(page, business);
   const release = hold('POST', '/api/_operations/transfer-receive');
   await page.clock.install();
   await openPhone({ username: 'pdv', path: '/livraisons' });

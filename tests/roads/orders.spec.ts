@@ -1,10 +1,10 @@
 import { expect, type Page } from '@playwright/test';
 import type { Order } from '../../dev-server/areas/orders';
 import type { Business } from '../../dev-server/core';
+import { sheet } from './hands';
 import { test } from './practice';
 
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click();
-const sheet = (page: Page) => page.getByRole('dialog').last();
 /** The orders of the phone, beside those of the sample business. */
 const taken = (business: Business) =>
   (business.records('orders') as unknown as Order[]).filter(({ id }) => !id.startsWith('DO17670000001'));
@@ -104,20 +104,25 @@ test('after a lost answer the order lands once: pressed again, with another cart
   expect(taken(business)).toHaveLength(4);
 });
 
-test('a changed cart waits for the order that still travels, and is told when that has landed', async ({
-  openPhone,
-  practice: { business },
-  page: own,
-}) => {
-  await own.clock.install();
-  const page = await openPhone({ username: 'pdv', path: '/clients/C1' }, own);
-  await own.clock.resume();
+/** An order whose answer does not come within the time of its press. */
+async function sendTooSlowly(page: Page, { levers }: Business) {
   await takeOrder(page, 1);
-  business.levers.delayNext({ path: SAVE, ms: 4_000, before: true });
+  levers.delayNext({ path: SAVE, ms: 4_000, before: true });
   await tap(page, 'Créer le BC');
   // Second by second: the relay's signs of life come in between.
   for (let second = 0; second < 61; second++) await page.clock.runFor(1_000);
   await expect(sheet(page)).toContainText('La réponse du serveur s’est perdue');
+}
+
+test('a changed cart waits for the order that still travels, and is told when that has landed', async ({
+  page,
+  openPhone,
+  practice: { business },
+}) => {
+  await page.clock.install();
+  await openPhone({ username: 'pdv', path: '/clients/C1' });
+  await page.clock.resume();
+  await sendTooSlowly(page, business);
   await tap(page, 'Augmenter');
   await tap(page, 'Créer le BC');
   await expect(sheet(page)).toContainText('Un envoi précédent est resté sans réponse');
@@ -128,18 +133,14 @@ test('a changed cart waits for the order that still travels, and is told when th
 });
 
 test('an order that is recorded after its sheet was closed is told on the customer’s page', async ({
+  page,
   openPhone,
   practice: { business },
-  page: own,
 }) => {
-  await own.clock.install();
-  const page = await openPhone({ username: 'pdv', path: '/clients/C1' }, own);
-  await own.clock.resume();
-  await takeOrder(page, 1);
-  business.levers.delayNext({ path: SAVE, ms: 4_000, before: true });
-  await tap(page, 'Créer le BC');
-  for (let second = 0; second < 61; second++) await page.clock.runFor(1_000);
-  await expect(sheet(page)).toContainText('La réponse du serveur s’est perdue');
+  await page.clock.install();
+  await openPhone({ username: 'pdv', path: '/clients/C1' });
+  await page.clock.resume();
+  await sendTooSlowly(page, business);
   await page.goBack();
   await tap(page, 'Voir le bon');
   await expect.poll(() => page.url()).toContain(`/livraisons/order-${taken(business)[0]!.id}`);

@@ -61,10 +61,14 @@ export async function signedInStorage(business: Business, username: string): Pro
 }
 
 /**
- * Stands between a phone and its relay. The result keeps the answer to the next such request away from the phone, until
- * what it gives is called. For a phone that is opened afterwards, and has no other route.
+ * Stands between a phone that is opened afterwards and its relay, and takes its Wi-Fi away. The result keeps the answer to the
+ * next such request away from the phone, until what it gives is called.
  */
-export async function holdAnswers(page: Page): Promise<(method: string, path: string) => () => void> {
+export async function holdAnswers(
+  page: Page,
+  { levers }: Business,
+): Promise<(method: string, path: string) => () => void> {
+  levers.network.lanMobileEnabled = false;
   const held: { method: string; path: string; id?: string; released: Promise<void> }[] = [];
   await page.routeWebSocket('**/v2/join', (phone) => {
     const relay = phone.connectToServer();

@@ -1,9 +1,9 @@
 import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
+import { answer, card, sheet } from './hands';
 import { holdAnswers, test } from './practice';
 
 /** The topmost sheet. */
-const sheet = (page: Page) => page.getByRole('dialog').last();
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click();
 const fill = (page: Page, label: string, text: string) =>
   sheet(page).getByRole('textbox', { name: label, exact: true }).fill(text);
@@ -13,9 +13,6 @@ const choose = async (page: Page, field: string, option: string) => {
   await expect(page.getByRole('listbox')).toBeHidden();
 };
 const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).last().click();
-const confirm = (page: Page, answer: string) =>
-  page.getByRole('alertdialog').getByRole('button', { name: answer, exact: true }).click();
-const card = (page: Page, name: string) => page.getByRole('article').filter({ hasText: name });
 const act = async (page: Page, name: string, action: string) => {
   await card(page, name).getByRole('button', { name: 'Actions' }).click();
   await tap(page, action);
@@ -117,7 +114,7 @@ test('a product is deleted when nothing refers to it, else archived and brought 
   const page = await openPhone({ username: 'admin', path: '/produits' });
   business.levers.loseNextAnswer({ method: 'DELETE', path: '/products/' });
   await act(page, 'Glace pilée', 'Supprimer définitivement');
-  await confirm(page, 'Supprimer');
+  await answer(page, 'Supprimer');
   await expect(card(page, 'Glace pilée')).toBeHidden();
   expect(rowsOf(business, 'products', 'id', 'P7')).toEqual([]);
 
@@ -125,9 +122,9 @@ test('a product is deleted when nothing refers to it, else archived and brought 
   await expect(page.getByRole('alertdialog')).toContainText(
     'Ce produit est lié à : commandes, bons de livraison, factures, bons de commande. Désactivez-le ou archivez-le plutôt.',
   );
-  await confirm(page, 'OK');
+  await answer(page, 'OK');
   await act(page, 'Limonade', 'Archiver le produit');
-  await confirm(page, 'Archiver');
+  await answer(page, 'Archiver');
   await expect(card(page, 'Limonade')).toBeHidden();
   await tap(page, 'Voir archivés');
   await act(page, 'Limonade', 'Restaurer le produit');
@@ -182,8 +179,7 @@ test('whatever is new is recorded once, as it was last typed, when the first ans
   openPhone,
   practice: { business },
 }) => {
-  business.levers.network.lanMobileEnabled = false;
-  const hold = await holdAnswers(page);
+  const hold = await holdAnswers(page, business);
   await page.clock.install();
   await openPhone({ username: 'admin', path: '/produits' });
   await createAll(page, business, async (_, __, path, press) => {

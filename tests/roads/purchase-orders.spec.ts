@@ -1,10 +1,9 @@
 import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
 import type { PurchaseOrder } from '../../src/purchasing/purchaseOrder';
+import { sheet, tap } from './hands';
 import { test } from './practice';
 
-const sheet = (page: Page) => page.getByRole('dialog').last();
-const tap = (page: Page, name: string | RegExp) => sheet(page).getByRole('button', { name, exact: true }).click();
 const quantity = (page: Page, value: number) => sheet(page).getByLabel('Quantité').fill(String(value));
 const orders = (business: Business) => business.records('purchase_orders') as unknown as PurchaseOrder[];
 const lastOrder = (business: Business) => orders(business).at(-1)!;

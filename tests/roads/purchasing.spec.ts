@@ -1,12 +1,8 @@
 import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
+import { answer, card, question, sheet, tap } from './hands';
 import { holdAnswers, test } from './practice';
 
-const sheet = (page: Page) => page.getByRole('dialog').last();
-const tap = (page: Page, name: string | RegExp) => sheet(page).getByRole('button', { name, exact: true }).click();
-const question = (page: Page) => page.getByRole('alertdialog');
-const answer = (page: Page, name: string) => question(page).getByRole('button', { name }).click();
-const card = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text });
 const open = (page: Page, text: string) => card(page, text).getByRole('button', { name: text }).first().click();
 
 const ORDERS = { username: 'admin', path: '/fournisseurs/SUP1' };
@@ -73,8 +69,7 @@ type Phone = Pick<Parameters<Parameters<typeof test>[2]>[0], 'page' | 'openPhone
 
 /** A phone whose answers come late: `late` holds the next one of an operation, `wait` lets 70 s pass. */
 async function openLatePhone({ page, openPhone, practice }: Phone) {
-  practice.business.levers.network.lanMobileEnabled = false;
-  const hold = await holdAnswers(page);
+  const hold = await holdAnswers(page, practice.business);
   await page.clock.install();
   await openPhone(ORDERS);
   return {

@@ -3,12 +3,10 @@ import type { Business } from '../../dev-server/core';
 import { offlineReceipts } from '../../dev-server/samples/offlineReceipts';
 import type { OfflinePayment } from '../../src/receipts/offlinePayment';
 import { contradictions } from '../support/books';
+import { answer, sheet } from './hands';
 import { test } from './practice';
 
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
-const sheet = (page: Page) => page.getByRole('dialog');
-const confirm = (page: Page, name: string | RegExp) =>
-  page.getByRole('alertdialog').getByRole('button', { name }).click();
 const as = { username: 'recouvre', path: '/encaissements' };
 
 /** What the server computer holds of receipts, and what the phone says of them. */
@@ -48,7 +46,7 @@ async function reconcile(page: Page, action: string | RegExp = /^Rapprocher d'un
 /** A collector who has taken 60 000 Ar, and has chosen the slip on which 40 000 are for goods and 20 000 for packaging. */
 async function chooseSlip(page: Page): Promise<void> {
   await takeCash(page, 'Épicerie Voahirana', '60000');
-  await confirm(page, 'Plus tard');
+  await answer(page, 'Plus tard');
   await reconcile(page);
   await tap(page, 'BRD0001');
   await page.getByLabel(/^NU/).fill('40000');
@@ -68,7 +66,7 @@ test('cash taken without a link outlives the end of the application, and is sett
   business.levers.endLinks();
   await expect(first.getByText('vous pouvez encaisser et imprimer')).toBeVisible();
   await takeCash(first, 'Épicerie Voahirana', '100000');
-  await confirm(first, 'Imprimer le reçu');
+  await answer(first, 'Imprimer le reçu');
   await expect.poll(() => prints.map(({ title }) => title)).toEqual(['Reçu encaissement']);
   expect(prints[0]?.html).toContain('À rapprocher du bordereau');
 
@@ -148,7 +146,7 @@ test('a slip that the office has paid is shown anew, and an answer that is too l
   await page.getByLabel('Montant reçu (Ar)').fill('60000');
   await tap(page, /^Encaisser \d/);
   await page.clock.runFor(1_000);
-  await confirm(page, 'Plus tard');
+  await answer(page, 'Plus tard');
   await page.clock.runFor(1_000);
   await reconcile(page);
   await page.clock.runFor(1_000);
@@ -176,7 +174,7 @@ test('a rounding whose answer is lost is found by the page, and recorded once', 
 }) => {
   const page = await openPhone(as);
   await takeCash(page, 'Bar Manjakalanitra', '75060');
-  await confirm(page, 'Plus tard');
+  await answer(page, 'Plus tard');
   await reconcile(page);
   await tap(page, 'BRD0011');
   business.levers.loseNextAnswer({ path: 'settlement-rounding-adjust' });
@@ -211,7 +209,7 @@ test('small remainders are settled, and one whose answer is lost is found when t
   await expect(page.getByRole('alertdialog')).toContainText('Caisse « Caisse tournée Hery »');
   business.levers.loseNextAnswer({ path: 'offline-rounding-remainder' });
   business.levers.refuseNext({ path: '/treasury_movements/ARR-', status: 503 });
-  await confirm(page, /^Solder \d/);
+  await answer(page, /^Solder \d/);
   // The link was lost with the answer. Once it is back, the page finds what has become of the remainder.
   await expect(page.getByText('Petit reste soldé : 60 Ar (Épicerie Voahirana), gain d’arrondi.')).toBeVisible();
   await expect(page.getByText('Petits restes soldés : 1, 40 Ar en gain d’arrondi.')).toBeVisible();

@@ -7,8 +7,7 @@ test('what runs short becomes an order for the warehouse that was chosen last, a
   openPhone,
   practice: { business },
 }) => {
-  business.levers.network.lanMobileEnabled = false;
-  const hold = await holdAnswers(page);
+  const hold = await holdAnswers(page, business);
   await openPhone({ username: 'admin', path: '/fournisseurs' });
   const sheet = page.getByRole('dialog').last();
   const tap = (name: string | RegExp) => sheet.getByRole('button', { name, exact: true }).click();

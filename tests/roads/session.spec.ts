@@ -1,11 +1,10 @@
 import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
 import { PRACTICE_SECRET } from '../../dev-server/settings';
+import { answer } from './hands';
 import { test } from './practice';
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-const confirm = (page: Page, name: string) =>
-  page.getByRole('alertdialog').getByRole('button', { name, exact: true }).click();
 const activeWarehouse = (page: Page) => page.getByRole('button', { name: /^Entrepôt actif/ });
 const nameOf = (business: Business, warehouse: string) =>
   String(business.collection('warehouses').get(warehouse)?.name);
@@ -21,7 +20,7 @@ async function signIn(page: Page, username: string, password = PRACTICE_SECRET) 
 
 async function signOut(page: Page) {
   await tap(page, 'Se déconnecter');
-  await confirm(page, 'Déconnexion');
+  await answer(page, 'Déconnexion');
   await expect(page.getByRole('heading', { name: 'Bienvenue' })).toBeVisible();
 }
 

@@ -141,6 +141,7 @@ test('of two phones on one slip the second waits, then pays what the first one l
   await expect(sheet(second)).toContainText('Document verrouillé');
   await tap(first, /^Encaisser 80/);
   await expect(sheet(first)).toBeHidden();
+  await expect.poll(() => business.areas.locks.holder('settlement', 'S18')).toBeUndefined();
 
   await second.clock.runFor(31_000);
   await expect(sheet(second)).toContainText('Reste : 10 000 Ar');
@@ -157,12 +158,11 @@ test('what another phone has recorded since the page opened is neither paid nor 
   browser,
   practice: { business },
 }) => {
-  business.levers.network.lanMobileEnabled = false;
   /** Both phones take the same steps, this one while it reads its slip again. */
   const repeat = async (id: string, steps: (phone: Page) => Promise<void>) => {
     const path = `/bordereaux/${id}`;
     const page = await browser.newPage();
-    const hold = await holdAnswers(page);
+    const hold = await holdAnswers(page, business);
     await openPhone({ username: 'admin', path }, page);
     await shown(page, 'Actions');
     const other = await openPhone({ username: 'chef', path }, await browser.newPage());

@@ -1,12 +1,9 @@
 import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
 import type { SupplierDocument } from '../../src/purchasing/supplierRecord';
+import { answer, question, sheet, tap } from './hands';
 import { test } from './practice';
 
-const sheet = (page: Page) => page.getByRole('dialog').last();
-const tap = (page: Page, name: string | RegExp) => sheet(page).getByRole('button', { name, exact: true }).click();
-const question = (page: Page) => page.getByRole('alertdialog');
-const answer = (page: Page, name: string) => question(page).getByRole('button', { name, exact: true }).click();
 const owed = (page: Page) => page.locator('.hero__amount');
 const row = (page: Page, number: string) => page.locator('.doc-card').filter({ hasText: number });
 const onRow = (page: Page, number: string, action: string) =>

@@ -1,8 +1,6 @@
-import { expect, type Page } from '@playwright/test';
+import { expect } from '@playwright/test';
+import { sheet, tap } from './hands';
 import { test } from './practice';
-
-const sheet = (page: Page) => page.getByRole('dialog').last();
-const tap = (page: Page, name: string) => sheet(page).getByRole('button', { name, exact: true }).click();
 
 test('the account and the packaging of a settlement are read and printed, at first without the company', async ({
   openPhone,

@@ -1,15 +1,12 @@
 import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
 import type { Supplier } from '../../src/purchasing/supplierRecord';
+import { answer, card, question, sheet } from './hands';
 import { holdAnswers, test } from './practice';
 
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click();
-const sheet = (page: Page) => page.getByRole('dialog');
 const fill = (page: Page, label: string, text: string) =>
   page.getByRole('textbox', { name: label, exact: true }).fill(text);
-const question = (page: Page) => page.getByRole('alertdialog');
-const confirm = (page: Page, answer: string) => question(page).getByRole('button', { name: answer }).click();
-const card = (page: Page, name: string) => page.getByRole('article').filter({ hasText: name });
 const act = async (page: Page, name: string, action: RegExp) => {
   await card(page, name).getByRole('button', { name: "Plus d'actions" }).click();
   await tap(page, action);
@@ -56,7 +53,7 @@ test('a supplier is created, found, corrected and archived', async ({ openPhone,
   expect(named(business, 'Cidrerie')).toMatchObject([{ stat: null, paymentTerms: 60 }]);
 
   await act(page, 'Cidrerie', /^Archiver/);
-  await confirm(page, 'Archiver');
+  await answer(page, 'Archiver');
   await expect(page.getByRole('heading', { name: 'Aucun résultat' })).toBeVisible();
   expect(named(business, 'Cidrerie')).toMatchObject([{ deletedAt: expect.any(String) }]);
 });
@@ -65,10 +62,10 @@ test('a supplier goes for good only when nothing names him', async ({ openPhone,
   const page = await openPhone({ username: 'admin', path: '/fournisseurs' });
   await act(page, 'Brasserie Lalandrano', /^Supprimer/);
   await expect(question(page)).toContainText(/Ce fournisseur est lié à : .*bordereaux.*Archivez-le plutôt\./);
-  await confirm(page, 'OK');
+  await answer(page, 'OK');
   await act(page, 'Eaux Ranovelona', /^Supprimer/);
   business.levers.loseNextAnswer({ method: 'DELETE', path: '/suppliers/SUP3' });
-  await confirm(page, 'Supprimer');
+  await answer(page, 'Supprimer');
   await expect(card(page, 'Eaux Ranovelona')).toBeHidden();
   expect([named(business, 'Eaux'), named(business, 'Brasserie').length]).toEqual([[], 1]);
 });
@@ -108,8 +105,7 @@ test('a new supplier whose answer comes after 70 s is recorded once, as he was l
   openPhone,
   practice: { business },
 }) => {
-  business.levers.network.lanMobileEnabled = false;
-  const release = (await holdAnswers(page))('POST', '/api/suppliers');
+  const release = (await holdAnswers(page, business))('POST', '/api/suppliers');
   await page.clock.install();
   await openPhone({ username: 'admin', path: '/fournisseurs' });
   await fillNew(page);
@@ -136,15 +132,15 @@ test('a pending order goes unless another station has it open; the invoiced ones
   await page.getByRole('tab', { name: /Commandes/ }).click();
   business.areas.locks.take('purchaseOrder', 'PO5');
   await tap(page, 'Supprimer BC261201005');
-  await confirm(page, 'Supprimer');
+  await answer(page, 'Supprimer');
   await expect(question(page)).toContainText('Ce bon de commande est ouvert par Lova.');
-  await confirm(page, 'OK');
+  await answer(page, 'OK');
   business.areas.locks.release('purchaseOrder', 'PO5');
   business.levers.loseNextAnswer({ path: 'purchase-order-delete' });
   await tap(page, 'Supprimer BC261201005');
-  await confirm(page, 'Supprimer');
+  await answer(page, 'Supprimer');
   await expect(question(page)).toContainText('peut-être');
-  await confirm(page, 'OK');
+  await answer(page, 'OK');
   await expect(card(page, 'BC261201005')).toBeHidden();
   await expect.poll(() => business.areas.locks.holder('purchaseOrder', 'PO5')).toBeUndefined();
 
@@ -190,8 +186,8 @@ test('a supplier is corrected and archived on his own page, which then knows him
   await tap(page, "Plus d'actions");
   await tap(page, 'Archiver le fournisseur');
   business.levers.loseNextAnswer({ method: 'PATCH', path: '/suppliers/SUP3' });
-  await confirm(page, 'Archiver');
+  await answer(page, 'Archiver');
   await expect(question(page)).toContainText('peut-être');
-  await confirm(page, 'OK');
+  await answer(page, 'OK');
   await expect(page.getByRole('heading', { name: 'Fournisseur introuvable' })).toBeVisible();
 });

@@ -2,12 +2,12 @@ import { expect, type Page } from '@playwright/test';
 import type { Movement, Receipt, Treasury } from '../../dev-server/areas/cashBook';
 import type { Business } from '../../dev-server/core';
 import { contradictions } from '../support/books';
+import { sheet } from './hands';
 import { test } from './practice';
 
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
 const type = (page: Page, field: string | RegExp, text: string) =>
   page.getByRole('textbox', { name: field }).fill(text);
-const sheet = (page: Page) => page.getByRole('dialog').last();
 const closed = (page: Page) => expect(page.getByRole('dialog')).toHaveCount(0);
 const shown = (page: Page, text: string | RegExp) => expect(page.getByText(text).first()).toBeVisible();
 

@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 
+// SOAK_RUNS: how many sequences are played. The other two are printed with a failure.
 const { SOAK_RUNS, SOAK_SEED, SOAK_PATH } = process.env;
 const isSoak = import.meta.env.MODE === 'soak';
 

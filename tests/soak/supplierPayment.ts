@@ -29,11 +29,12 @@ export function supplierPayment(tell: Tell, tellOfEarlier: Tell, typed: () => En
   return {
     isBlocked: () => /verification|inconnu/.test(session.state().precedent?.etat ?? ''),
     checkAgain: () => void session.check(),
-    async press({ number, wasPressed }) {
+    async press({ number, wasPressed }, press) {
       isPressing = true;
       try {
         // Whoever presses again has looked which parts stand on the settlement.
         const standing = wasPressed ? await partsOnSettlement(number) : [];
+        if (!press.holdsButton() || !press.isOpen()) return false;
         const missing = SLIP_PARTS.filter((part) => !standing.includes(part));
         const isPaid = missing.length === 0 || (await pay(number, missing));
         tell(number, isPaid ? 'recorded' : newsOf(session.state().message?.text));

@@ -1,9 +1,8 @@
 import { memo } from 'react';
-import { Chip } from '../../kit/Chip';
 import { formatAriary, formatNombre } from '../../kit/formats';
-import { tapFeedback } from '../../kit/gestures';
 import { Icon } from '../../kit/icons';
 import { Name, Num } from '../../kit/Num';
+import { FoundArticle } from '../../products/article-search/FoundArticle';
 import { colisAchatDefaut } from '../../products/colisAchatParDefaut';
 import type { Product } from '../../products/productRecord';
 import { texteAchatFerme } from '../../products/purchaseTexts';
@@ -33,22 +32,10 @@ export const PurchaseArticleRow = memo(function PurchaseArticleRow({
   const { unitPrice } = linePriceOf(catalog, product, null);
   const { unitPrice: packagePrice, discount } = linePriceOf(catalog, product, packaging);
   return (
-    <button
-      type="button"
-      className="action found-article tap"
-      onClick={(e) => {
-        tapFeedback(e, 8);
-        onChoose(product);
-      }}
-    >
-      <span className="tile">
-        <Icon name="products" />
-      </span>
-      <span className="action__text">
-        <b className="clamp-2">
-          <Name>{product.name || '—'}</Name>
-        </b>
-        <span className="found-article__prices">
+    <FoundArticle
+      product={product}
+      prices={
+        <>
           {packaging && (
             <span>
               <Name>{packaging.isDefault ? `★ ${packaging.label}` : packaging.label}</Name>{' '}
@@ -61,23 +48,19 @@ export const PurchaseArticleRow = memo(function PurchaseArticleRow({
           {discount !== 0 && (
             <Num className={discount > 0 ? 'is-success' : 'is-warning'}>{compactDiscount(discount)}</Num>
           )}
-        </span>
-      </span>
-      <span className="found-article__stock">
-        {stock && (
+        </>
+      }
+      stock={
+        stock && (
           <>
             <b className={`is-${stockTone(stock.stock)}`}>{`Stock : ${formatNombre(stock.stock, 2)}`}</b>
             <span>{`Prévu : ${formatNombre(stock.prevu, 2)}`}</span>
           </>
-        )}
-        {units > 0 && (
-          <Chip tone="info">
-            <Num>{`×${formatNombre(units, 2)} u.`}</Num>
-          </Chip>
-        )}
-      </span>
-      <Icon name="next" size={16} className="is-muted" />
-    </button>
+        )
+      }
+      entered={units}
+      onChoose={onChoose}
+    />
   );
 });
 

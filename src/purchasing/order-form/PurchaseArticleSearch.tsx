@@ -5,7 +5,7 @@ import { isFalse } from '../../kit/reads/recordValues';
 import { useScreenState } from '../../kit/screenState';
 import { msgArticlesAjoutes } from '../../orders/colisDeVente';
 import { unitsInCart } from '../../orders/orderFigures';
-import { ArticleResults, ArticleSearch, useAdditions } from '../../products/ArticleSearch';
+import { ArticleResults, ArticleSearch, useAdditions } from '../../products/article-search/ArticleSearch';
 import { estOuvertAchat } from '../../products/colisAchatParDefaut';
 import type { Product } from '../../products/productRecord';
 import { msgAchatFermeFournisseur, msgArticlesNonProposes } from '../../products/purchaseTexts';

@@ -11,7 +11,7 @@ import { useScreenState } from '../../kit/screenState';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
 import { SheetButtons } from '../../kit/sheets/SheetButtons';
 import type { DocumentLine } from '../../orders/orderRecord';
-import { PackageChips } from '../../products/PackageChips';
+import { PackageChips } from '../../products/article-search/PackageChips';
 import type { Product } from '../../products/productRecord';
 import { belowReceivedText, changedLine, QUANTITY_SHORTCUTS } from '../order-lines/articleChoice';
 import { frozenPackagingText, type LineStanding } from '../order-lines/closedLines';

@@ -1,6 +1,6 @@
 /** Which articles of a supplier are offered for an order, and which are set aside. */
 
-import { articleTest, type FamilyHeading, searchArticles } from '../../products/articleSearch';
+import { articleTest, type FamilyHeading, searchArticles } from '../../products/article-search/searchArticles';
 import { estOuvertAchat, type PlanAchat } from '../../products/colisAchatParDefaut';
 import type { FamilyNames } from '../../products/families';
 import type { Product } from '../../products/productRecord';

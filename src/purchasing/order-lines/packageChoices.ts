@@ -1,4 +1,4 @@
-import type { PackageChoice } from '../../products/PackageChips';
+import type { PackageChoice } from '../../products/article-search/PackageChips';
 import type { Product } from '../../products/productRecord';
 import { type CatalogPackaging, linePriceOf, type SupplierCatalog } from './supplierCatalogue';
 

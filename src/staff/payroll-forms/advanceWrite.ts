@@ -158,10 +158,12 @@ async function readBegun(
   storedId: string,
   madeBy: (stored: SalaryAdvance) => MadeAdvance | undefined,
 ): Promise<SalaryAdvance | null> {
+  // As of the question: the advance may be made while the answer travels, which knows nothing of it.
+  const wasMade = lireEcriture(type, id)?.etapes.includes('avance');
   const stored = await readLive<SalaryAdvance>('salary_advances', storedId).catch(() => {
     throw new Error(MSG_STEP_UNVERIFIABLE);
   });
-  const isMade = lireEcriture(type, id)?.etapes.includes('avance') || (type === ADVANCE && stored);
+  const isMade = wasMade || (type === ADVANCE && stored);
   if (!isMade || (stored && isAsMade(stored, madeBy(stored)))) return stored;
   oublierEcriture(type, id);
   throw new Error(stored ? 'Cette avance a changé depuis : rien n’a été envoyé.' : MSG_GONE);
