@@ -90,7 +90,7 @@ async function run<E>(press: JournalPress, write: StepsWrite<E>): Promise<StepsO
   let arrived: E | undefined;
   const find: Find = async (marker) => {
     const held = await write.find(marker);
-    if (held?.length) arrived = entrySentAt<E>(marker, marker.extra?.sent && (await write.sentAt?.(marker)));
+    if (held?.length) arrived = entrySentAt<E>(marker, isMixed(marker) && (await write.sentAt?.(marker)));
     return held;
   };
   let marker = lireEcriture(type, id) ?? newMarker();
@@ -161,6 +161,10 @@ async function run<E>(press: JournalPress, write: StepsWrite<E>): Promise<StepsO
 /** The entry that left with this date of its marker; the last one where nobody can tell. */
 export const entrySentAt = <E>({ extra }: MarqueEcriture, date: unknown) =>
   (extra?.sent?.[String(date)] ?? extra?.requetes) as E | undefined;
+
+/** Different entries have left under its id. */
+const isMixed = ({ extra }: MarqueEcriture): boolean =>
+  Object.values(extra?.sent ?? {}).some((entry) => !sameJson(entry, extra?.requetes));
 
 const cannotTell = () => new ErreurApi(0, MSG_STEP_UNVERIFIABLE, { peutEtreEnregistre: true });
 

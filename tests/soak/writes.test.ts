@@ -180,6 +180,18 @@ const remembered: Record<string, Sequence> = {
       'press advance',
     ],
   },
+  'a press that had read of no payslip yet gave up the one whose salary was still to be paid': {
+    wifi: false,
+    events: [
+      'the next write travels for 70 s',
+      'the next write is lost without a word',
+      'press payslip',
+      'wait 61 s',
+      'the next check is answered after 50 s',
+      'press payslip',
+      'wait 61 s',
+    ],
+  },
 };
 
 test.each(Object.entries(remembered))('remembered: %s', async (_, sequence) => {
