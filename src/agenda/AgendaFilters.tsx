@@ -21,6 +21,8 @@ interface AgendaTabsProps {
   value: AgendaTab;
   counts: Record<'overdue' | 'litige', number>;
   onChange: (tab: AgendaTab) => void;
+  /** The present tab was tapped again. */
+  onAgain: () => void;
 }
 
 export function AgendaTabs({ counts, ...choice }: AgendaTabsProps) {

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useLayoutEffect, useMemo, useReducer, useRef, useState } from 'react';
 import { RecordedNote } from '../collection/RecordedNote';
 import { RescheduleSheet } from '../collection/RescheduleSheet';
 import { useRecordedTexts } from '../collection/recordedSinceRead';
@@ -66,8 +66,15 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
     };
   }, [go, mayPay, mayReschedule]);
 
-  const view = { filters: `${tab} ${localDayKey(anchor)} ${amountFilter} ${zoneIds} ${search}`, commands };
+  const [begun, beginAnew] = useReducer((times: number) => times + 1, 0);
+  const view = { filters: `${tab} ${localDayKey(anchor)} ${amountFilter} ${zoneIds} ${search} ${begun}`, commands };
   const list = useListStart(`${view.filters} ${isRead}`, search);
+  /** Earlier days may be many screens long: one tap leads over them to the day's figures, and the next one back. */
+  const jump = () => {
+    const scroller = list.current!.closest('.scroll')!;
+    if (scroller.scrollTop > 0) scroller.scrollTop = 0;
+    else beginAnew();
+  };
   const recorded = useRecordedTexts();
   // One customer after the other pays: the list keeps its room.
   const lastRecorded = recorded.texts.slice(-1);
@@ -98,6 +105,7 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
           setAnchor(today);
           filter.setTab(next);
         }}
+        onAgain={jump}
       />
       {children}
       {tab === 'calendar' && <DayChoice anchor={anchor} today={today} onChange={setAnchor} />}

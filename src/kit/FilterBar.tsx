@@ -18,10 +18,12 @@ export interface FilterBarProps<Value extends string> {
   }[];
   value: Value;
   onChange: (value: Value) => void;
+  /** The filter in force was tapped again. */
+  onAgain?: () => void;
 }
 
 /** The pills under a page's header, one of which is in force. */
-export function FilterBar<Value extends string>({ label, options, value, onChange }: FilterBarProps<Value>) {
+export function FilterBar<Value extends string>({ label, options, value, onChange, onAgain }: FilterBarProps<Value>) {
   return (
     <fieldset className="filters" aria-label={label}>
       {options.map(({ value: filter, tone, ...option }) => (
@@ -31,6 +33,7 @@ export function FilterBar<Value extends string>({ label, options, value, onChang
           color={tone}
           active={filter === value}
           onClick={() => onChange(filter)}
+          onAgain={onAgain}
         />
       ))}
     </fieldset>
@@ -45,6 +48,7 @@ interface StatusFilterChipProps {
   color?: Tone;
   urgent?: boolean;
   onClick: () => void;
+  onAgain?: () => void;
 }
 
 function StatusFilterChip({
@@ -55,6 +59,7 @@ function StatusFilterChip({
   color = 'brand',
   urgent = false,
   onClick,
+  onAgain,
 }: StatusFilterChipProps) {
   const state = active ? ' is-active' : urgent ? ' is-urgent' : '';
   return (
@@ -62,7 +67,7 @@ function StatusFilterChip({
       type="button"
       className={`filter filter--${color} tap${state}`}
       aria-pressed={active}
-      onClick={(event) => choose(event, active, onClick)}
+      onClick={(event) => choose(event, active, onClick, onAgain)}
     >
       {icon && <Icon name={icon} size={16} />}
       <span>{label}</span>
@@ -72,9 +77,10 @@ function StatusFilterChip({
 }
 
 /** The filter or tab in force answers a tap, and stays. */
-export function choose(event: MouseEvent, active: boolean, onClick: () => void): void {
+export function choose(event: MouseEvent, active: boolean, onClick: () => void, onAgain?: () => void): void {
   ripple(event);
-  if (active) return;
+  const chosen = active ? onAgain : onClick;
+  if (!chosen) return;
   vibrate(8);
-  onClick();
+  chosen();
 }

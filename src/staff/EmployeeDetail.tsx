@@ -25,6 +25,7 @@ import { employeeRemoval, recordRemoval } from './payroll/payrollRemovals';
 import { buildPayslipHtml } from './payroll/payslipPrint';
 import { RecordMenu } from './payroll/RecordMenu';
 import { useRemoval } from './payroll/useRemoval';
+import { BegunEntries } from './payroll-forms/BegunEntries';
 import { BonusAbsenceSheet } from './payroll-forms/BonusAbsenceSheet';
 import { SalaryAdvanceSheet } from './payroll-forms/SalaryAdvanceSheet';
 import { SalaryPaymentSheet } from './payroll-forms/SalaryPaymentSheet';
@@ -81,6 +82,13 @@ function EmployeePage({ id }: { id: string }) {
           const estimate = estimateMonth(employee.baseSalary, lists, month);
           return (
             <div className="scroll stack">
+              {!sheet && (
+                <BegunEntries
+                  employeeId={id}
+                  onAdvance={may.advances ? () => setSheet({ name: 'advance' }) : undefined}
+                  onPayslip={mayPay ? () => setSheet({ name: 'payment' }) : undefined}
+                />
+              )}
               <EmployeeIdentity employee={employee} month={month} estimate={estimate} />
               <EstimateCard month={month} estimate={estimate} />
               {(may.advances || may.bonuses || may.absences || mayPay) && (

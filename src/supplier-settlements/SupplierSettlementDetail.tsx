@@ -32,7 +32,7 @@ type Lists = ReturnType<typeof useSuppliers>;
 
 function SettlementPage({ supplierId, settlementId }: { supplierId: string; settlementId: string }) {
   const lists = useSuppliers();
-  const reading = useSettlementDocuments(settlementId);
+  const reading = useSettlementDocuments(settlementId, lists.refresh);
   const { documents } = reading;
   const settlement = lists.settlements.find(({ id }) => String(id) === settlementId);
   const isReading = reading.reading || lists.rafraichissement;

@@ -32,8 +32,12 @@ export interface DocumentsReading {
   latest: () => Promise<Documents | undefined>;
 }
 
-/** The documents of a settlement, read at once and whenever they may have changed. */
-export function useSettlementDocuments(settlementId: string): DocumentsReading {
+/**
+ * The documents of a settlement, read at once and whenever they may have changed. `onNews`: those behind an open sheet have; the
+ * settlement itself may be merged or archived with them.
+ */
+export function useSettlementDocuments(settlementId: string, onNews: () => unknown): DocumentsReading {
+  const tellNews = useLatest(onNews);
   const latest = useRef<Promise<Documents | undefined>>(Promise.resolve(undefined));
   const { data, reading, cause, refresh, change } = useRead<Documents>({
     of: settlementId,
@@ -52,13 +56,17 @@ export function useSettlementDocuments(settlementId: string): DocumentsReading {
     return answer;
   }, [settlementId, known]);
   const readBehind = useCallback(async () => {
+    const before = known.current;
     void readNow();
     const mine = latest.current;
     const documents = await mine;
     // A later read knows more.
-    if (documents && latest.current === mine) change(() => documents);
+    if (documents && latest.current === mine) {
+      change(() => documents);
+      if (documents !== before) tellNews.current();
+    }
     return documents;
-  }, [readNow, change]);
+  }, [readNow, change, known, tellNews]);
   return {
     documents: data,
     reading,

@@ -232,6 +232,11 @@ test('the agenda is found again as it was left; another page’s search leads ba
   await expect(page.getByText('Aucun bordereau dans cette période')).toBeVisible();
   await tap(page, "Aujourd'hui");
   await expect(card(page, 'BRD0001')).toBeInViewport();
+  await tap(page, 'Calendrier');
+  await expect(button(page, 'Rapport du jour')).toBeInViewport();
+  await tap(page, 'Calendrier');
+  await expect(button(page, 'Rapport du jour')).not.toBeInViewport();
+  await expect(card(page, 'BRD0001')).toBeInViewport();
   await tap(page, /^Retards/);
   await tap(page, 'Toutes zones');
   await page.getByRole('checkbox', { name: /^Ambatofisaka-Nord/ }).click();

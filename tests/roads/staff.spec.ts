@@ -127,10 +127,12 @@ test('a payslip whose answer is lost is finished the next morning, though the ph
   const morning = await context.newPage();
   await morning.clock.install({ time: Date.now() + 14 * 3_600_000 });
   await morning.goto(`${url}/#/employes/E10`);
-  await tap(morning, 'Payer');
+  await expect(morning.getByRole('status')).toContainText('Saisie à reprendre : fiche de paie');
+  await tap(morning, 'Reprendre');
   await expect(sheet(morning)).toContainText('Saisie à reprendre : fiche de paie');
   await press(morning, 'Reprendre');
   await closed(morning);
+  await expect(morning.getByText(/Saisie à reprendre/)).toHaveCount(0);
   expect(records(business, 'salary_payments', 'E10')).toHaveLength(1);
   expect(balance(business)).toBe(before - 250_000);
 });

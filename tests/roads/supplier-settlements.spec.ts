@@ -197,3 +197,20 @@ test('of two phones on one settlement the second waits, then pays what the first
   await expect(sheet(second)).toContainText('dû : 237 000 Ar');
   expect(business.records('supplier_settlements').find(({ id }) => id === 'BF02')).toMatchObject({ amount: 333_000 });
 });
+
+test('a payment that is refused because another phone has merged the settlement leaves nothing to do there', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone(settlement('BF02'));
+  await typePayment(page, '100000', '');
+  business.collection('supplier_settlements').update('BF02', { status: 'merged', amount: 0, mergedIntoId: 'BF03' });
+  for (const { id } of documentsOf(business, 'BF02')) {
+    business.collection('supplier_documents').update(id, { settlementId: 'BF03' });
+  }
+  await tap(page, 'Payer 100 000 Ar');
+  await expect(sheet(page)).toContainText('n’est plus en attente');
+  await tap(page, 'Annuler');
+  await expect(page.getByText('Fusionné')).toBeVisible();
+  await expect(page.getByRole('button', { name: "Plus d'actions" })).toHaveCount(0);
+});

@@ -1,5 +1,5 @@
+import type { ReactNode } from 'react';
 import { texteEtapesFaites } from '../../journal/recordSteps';
-import { SmallButton } from '../../kit/Button';
 import { Note } from '../../kit/Note';
 import type { EtatReprise } from './useRepriseSaisie';
 
@@ -7,12 +7,12 @@ interface RepriseBannerProps {
   reprise: Pick<EtatReprise, 'faites' | 'total'>;
   /** Names the entry. */
   titre: string;
-  onOublier: () => void;
-  disabled: boolean;
+  /** What can be done about it here. */
+  children: ReactNode;
 }
 
-/** Above the fields of a sheet whose main button finishes an earlier entry. */
-export const RepriseBanner = ({ reprise: { faites, total }, titre, onOublier, disabled }: RepriseBannerProps) => (
+/** An earlier entry waits to be finished: it may be recorded in part only. */
+export const RepriseBanner = ({ reprise: { faites, total }, titre, children }: RepriseBannerProps) => (
   <Note
     tone="warning"
     title={`Saisie à reprendre : ${titre}`}
@@ -27,8 +27,6 @@ export const RepriseBanner = ({ reprise: { faites, total }, titre, onOublier, di
       </>
     }
   >
-    <SmallButton disabled={disabled} onClick={onOublier}>
-      Ce n’est pas la suite : nouvelle saisie
-    </SmallButton>
+    {children}
   </Note>
 );

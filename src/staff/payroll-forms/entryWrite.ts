@@ -9,6 +9,9 @@ import type { Press } from '../../journal/useGuardedSend';
 import { readStored } from '../../journal/verifierEnregistrement';
 import { treasuryOperation } from '../../treasury/treasuryWrites';
 
+/** Names an entry that does not say what it was. */
+export const EARLIER_ENTRY = 'Saisie précédente';
+
 export const MSG_GONE = 'Elle n’existe plus : elle a peut-être été supprimée.';
 
 /** Another entry has stood under this id, and was finished in its place. */

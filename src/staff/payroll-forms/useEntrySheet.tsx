@@ -1,7 +1,8 @@
 import { repriseEnAttente } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
 import { useSheetWrite } from '../../journal/useSheetWrite';
-import { MSG_EARLIER_FINISHED, MSG_PERHAPS_HALF_DONE } from './entryWrite';
+import { SmallButton } from '../../kit/Button';
+import { EARLIER_ENTRY, MSG_EARLIER_FINISHED, MSG_PERHAPS_HALF_DONE } from './entryWrite';
 import { RepriseBanner } from './RepriseBanner';
 import { useRepriseSaisie } from './useRepriseSaisie';
 
@@ -57,12 +58,11 @@ export function useEntrySheet<Entry>(type: string, id: string, sheet: EntrySheet
     form: { ...guard, save },
     /** For the top of the sheet. */
     banner: reprise && (
-      <RepriseBanner
-        reprise={reprise}
-        titre={begun ? sheet.titleOf(begun) : 'Saisie précédente'}
-        onOublier={startAnew}
-        disabled={guard.busy || reprise.isTravelling}
-      />
+      <RepriseBanner reprise={reprise} titre={begun ? sheet.titleOf(begun) : EARLIER_ENTRY}>
+        <SmallButton disabled={guard.busy || reprise.isTravelling} onClick={startAnew}>
+          Ce n’est pas la suite : nouvelle saisie
+        </SmallButton>
+      </RepriseBanner>
     ),
     isResumed: reprise !== null,
   };

@@ -39,7 +39,8 @@ export function useRepriseSaisie<Entry>(
   };
 }
 
-function readReprise<Entry>(type: string, id: string): EtatReprise<Entry> | null {
+/** What stands in the marker now. */
+export function readReprise<Entry>(type: string, id: string): EtatReprise<Entry> | null {
   const marker = repriseEnAttente(type, id);
   if (!marker) return null;
   const { etapes, plan, extra } = marker;
