@@ -69,6 +69,8 @@ export interface EcritureExtra {
   mixed?: boolean;
   /** The entry of a write of several requests. */
   requetes?: unknown;
+  /** All that have left under this id before, by the `date` with which each was sent. */
+  sent?: Record<string, unknown>;
   [field: string]: unknown;
 }
 

@@ -222,17 +222,23 @@ describe('a cash entry', () => {
 });
 
 describe('a plan of several requests', () => {
+  const dates = new Map<string, unknown>();
   const record = (entry: string) => {
     let begun = entry;
     return recordSteps('avance', 'E1', {
       entry,
       find: async ({ id }) =>
         ['document', 'mouvement'].filter((name) => server.records.some((record) => record.id === `${id}${name}`)),
+      sentAt: async ({ id }) => dates.get(`${server.records.find((record) => record.id === `${id}document`)?.entry}`),
       steps: (chosen) => {
         begun = chosen;
-        return ['document', 'mouvement', 'lien'].map((name) => ({
+        const names = chosen === 'alone' ? ['document'] : ['document', 'mouvement', 'lien'];
+        return names.map((name) => ({
           ...{ name, keepsKey: name === 'mouvement', unchecked: name === 'lien' },
-          send: (key, { id }) => server.post(key, `${id}${name}`, `${chosen} ${name}`),
+          send(key, { id, date }) {
+            dates.set(`${chosen} ${name}`, date);
+            return server.post(key, `${id}${name}`, `${chosen} ${name}`);
+          },
         }));
       },
     }).then(
@@ -258,13 +264,32 @@ describe('a plan of several requests', () => {
     expect(entries()).toEqual(['a document', 'a mouvement', 'a lien']);
   });
 
-  test('finishes an earlier entry that arrives while another one is sent', async () => {
-    server.fates.push('late');
+  test.each<[string, Fate[]]>([
+    ['b', []],
+    ['b', ['lost']],
+    ['alone', []],
+  ])('finishes an earlier entry that arrives while another one is sent (%s %j)', async (other, fates) => {
+    server.fates.push('late', ...fates);
     await record('a');
-    const sending = record('b');
-    server.arrive();
-    expect(await sending).toBe('a');
+    await phone.advance(1);
+    const { post } = server;
+    server.post = (...request) => {
+      server.arrive();
+      return post(...request);
+    };
+    expect(await record(other)).toBe('a');
     expect(entries()).toEqual(['a document', 'a mouvement', 'a lien']);
+  });
+
+  test('finishes the entry that has arrived, though others have left under its id since', async () => {
+    server.fates.push('lost', 'late', 'offline');
+    for (const entry of ['a', 'b', 'c']) {
+      await record(entry);
+      await phone.advance(1);
+    }
+    server.arrive();
+    expect([await record('c'), await record('c')]).toEqual(['b', 'c']);
+    expect(entries()).toEqual(['b document', 'b mouvement', 'b lien', 'c document', 'c mouvement', 'c lien']);
   });
 
   test('repeats under its key what has no id of its own, and what nobody can check', async () => {

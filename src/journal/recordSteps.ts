@@ -18,7 +18,6 @@ import {
   type MarqueEcriture,
   majEcriture,
   newMarker,
-  noterExtra,
   oublierEcriture,
   owesAnswer,
   sameJson,
@@ -45,6 +44,11 @@ export interface StepsWrite<E> {
   entry: E;
   /** Which of the marker's requests the server computer holds, by name; null when it cannot tell. */
   find: Find;
+  /**
+   * The marker's `date` that was sent with the record that `find` has found. Several entries may have left under its id, and
+   * this tells which of them has arrived. Not needed where a page compares the record itself with what was entered.
+   */
+  sentAt?(marker: MarqueEcriture): Promise<unknown>;
   /**
    * The requests, in their order. `entry` is the earlier one when a part of it is recorded: what was begun is finished
    * first. `found`: what earlier sends turn out to have recorded. Without a step nothing leaves.
@@ -79,8 +83,16 @@ export class ErreurEtapes extends Error {
 /** Records a write of several requests, each at most once; pressed again, it goes on where it stopped. */
 export const recordSteps = <E>(type: string, id: string, write: StepsWrite<E>) => run(pressOn(type, id), write);
 
-async function run<E>(press: JournalPress, { entry, find, steps }: StepsWrite<E>): Promise<StepsOutcome> {
+async function run<E>(press: JournalPress, write: StepsWrite<E>): Promise<StepsOutcome> {
   const { type, id } = press;
+  const { entry, steps } = write;
+  /** The entry of which the server computer holds a part. */
+  let arrived: E | undefined;
+  const find: Find = async (marker) => {
+    const held = await write.find(marker);
+    if (held?.length) arrived = entrySentAt<E>(marker, isMixed(marker) && (await write.sentAt?.(marker)));
+    return held;
+  };
   let marker = lireEcriture(type, id) ?? newMarker();
   let { requests } = marker;
   let names = Object.keys(requests);
@@ -103,7 +115,7 @@ async function run<E>(press: JournalPress, { entry, find, steps }: StepsWrite<E>
   const earlier = marker.extra?.requetes as E | undefined;
 
   // What is to be sent now.
-  const begun = recorded.length > 0 && earlier !== undefined ? earlier : entry;
+  const begun = recorded.length > 0 ? (arrived ?? earlier ?? entry) : entry;
   const isOther = wasSent && earlier !== undefined && !sameJson(earlier, begun);
   const wanted = steps(begun, found);
   names = wanted.map(({ name }) => name);
@@ -113,29 +125,46 @@ async function run<E>(press: JournalPress, { entry, find, steps }: StepsWrite<E>
   marker = majEcriture(type, id, {
     ...marker,
     requests: Object.fromEntries([...left, ...planned]),
-    extra: { ...marker.extra, requetes: begun },
+    extra: {
+      ...marker.extra,
+      requetes: begun,
+      // Where an entry was turned away, the date is still that of the one before it, which is noted already.
+      ...(wasSent && write.sentAt && { sent: { [marker.date]: earlier, ...marker.extra?.sent } }),
+    },
   });
   settle(press, marker, marker.requests);
 
+  const isOtherThere = () => arrived !== undefined && !sameJson(arrived, begun);
+  /** Another entry under this id says nothing of the present one. */
+  const findThis: Find = async (marker) => {
+    const held = await find(marker);
+    return isOtherThere() ? null : held;
+  };
   const sent: string[] = [];
   for (const { name, send, keepsKey, unchecked, suffix } of wanted) {
     if (recorded.includes(name)) continue;
     // Under its old key, another content would be answered with "done", and not taken.
     const repeats = (keepsKey || unchecked) && !isOther;
-    const delivery = await deliver(press, marker, { name, suffix, repeats, find: unchecked ? undefined : find, send });
+    const question = unchecked ? undefined : findThis;
+    const delivery = await deliver(press, marker, { name, suffix, repeats, find: question, send });
     marker = delivery.marker;
+    // An earlier entry has arrived after all: it is finished in place of this one.
+    if (isOtherThere()) return run(press, write);
     if ('error' in delivery) throw fail(delivery.error ?? cannotTell(), delivery.became === 'absent');
-    if (isOther && delivery.became === 'known') {
-      // The earlier entry has arrived after all: it is finished in place of this one.
-      noterExtra(type, id, 'requetes', earlier);
-      return run(press, { entry: earlier!, find, steps });
-    }
     (delivery.became === 'known' ? found : sent).push(name);
   }
   // Another entry that never arrived may be left under this id.
   if (sent.length > 0 && isCurrent(press, marker) && isHeard(press)) oublierEcriture(type, id);
   return { found, sent };
 }
+
+/** The entry that left with this date of its marker; the last one where nobody can tell. */
+export const entrySentAt = <E>({ extra }: MarqueEcriture, date: unknown) =>
+  (extra?.sent?.[String(date)] ?? extra?.requetes) as E | undefined;
+
+/** Different entries have left under its id. */
+const isMixed = ({ extra }: MarqueEcriture): boolean =>
+  Object.values(extra?.sent ?? {}).some((entry) => !sameJson(entry, extra?.requetes));
 
 const cannotTell = () => new ErreurApi(0, MSG_STEP_UNVERIFIABLE, { peutEtreEnregistre: true });
 

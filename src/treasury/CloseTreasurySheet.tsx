@@ -20,17 +20,19 @@ import { printClosingPreview, type TicketPaper } from './printSession';
 import { balanceGap } from './session';
 import { TreasuryPrintSheet } from './TreasuryMenus';
 import { type Treasury, treasuryType } from './treasuryRecord';
-import { closeTreasury } from './treasuryWrites';
+import { checkBalance, closeTreasury } from './treasuryWrites';
 import './CloseTreasurySheet.css';
 
 interface CloseTreasurySheetProps extends WritingSheet {
   treasury: Treasury;
   /** Where the money may go. */
   transferTargets: readonly Treasury[];
+  /** Reads the treasury onto the screen again; null when it cannot. */
+  relire: () => Promise<Treasury | null>;
 }
 
 /** Ends the session of a cash box: the money that is found in it goes to another one. */
-export function CloseTreasurySheet({ treasury, transferTargets, ...sheet }: CloseTreasurySheetProps) {
+export function CloseTreasurySheet({ treasury, transferTargets, relire, ...sheet }: CloseTreasurySheetProps) {
   const { id, name, currency } = treasury;
   const failure = 'Erreur lors de la clôture';
   const { busy, alert, showAlert, close, write } = useSheetWrite('cloture', id, { ...sheet, failure });
@@ -56,7 +58,10 @@ export function CloseTreasurySheet({ treasury, transferTargets, ...sheet }: Clos
 
   const record = () => {
     const request = closingRequest(id, isCounted ? banknotes : found, destination?.id);
-    write(request, () => closeTreasury(treasury, request));
+    write(request, async () => {
+      await checkBalance(treasury, relire);
+      await closeTreasury(treasury, request);
+    });
   };
   const print = async (paper: TicketPaper) => {
     setPrinting('preparing');

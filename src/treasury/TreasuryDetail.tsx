@@ -104,6 +104,7 @@ function TreasuryPage({ id }: { id: string }) {
           treasuries={{ all, accessible }}
           deletion={deletion}
           refresh={refresh}
+          relire={refreshTreasury}
           onChange={setSheet}
         />
       )}

@@ -26,11 +26,13 @@ interface TreasurySheetsProps {
   treasuries: { all: readonly Treasury[]; accessible: readonly Treasury[] };
   deletion: ReturnType<typeof useTreasuryDeletion>;
   refresh: () => unknown;
+  /** Reads the cash box alone. */
+  relire: () => Promise<Treasury | null>;
   onChange: (sheet?: TreasurySheet) => void;
 }
 
 export function TreasurySheets(props: TreasurySheetsProps) {
-  const { sheet, treasury, treasuries, deletion, refresh, onChange } = props;
+  const { sheet, treasury, treasuries, deletion, refresh, relire, onChange } = props;
   const end = { onSuccess: refresh, onDoubt: refresh, onClose: () => onChange() };
   const openOnes = (list: readonly Treasury[]) => list.filter(({ id, isOpen }) => isTrue(isOpen) && id !== treasury.id);
   switch (sheet.name) {
@@ -41,7 +43,9 @@ export function TreasurySheets(props: TreasurySheetsProps) {
     case 'transfer':
       return <TreasuryTransferSheet {...end} fromTreasury={treasury} targets={openOnes(treasuries.accessible)} />;
     case 'close':
-      return <CloseTreasurySheet {...end} treasury={treasury} transferTargets={openOnes(treasuries.all)} />;
+      return (
+        <CloseTreasurySheet {...end} treasury={treasury} transferTargets={openOnes(treasuries.all)} relire={relire} />
+      );
     case 'decision': {
       // The list does not know yet that this cash box has been opened on this page.
       const known = treasuries.accessible.map((other) =>

@@ -4,7 +4,10 @@
  */
 import { oublierEcriture } from '../journal/marker';
 import { readWhileInDoubt, sendVerified } from '../journal/sendVerified';
+import { sameAmount, toNumber } from '../kit/cents';
+import { isTrue } from '../kit/reads/recordValues';
 import { apiRequest } from '../link/apiRequest';
+import { avecRelance } from '../link/avecRelance';
 import type { TreasuryCloseRequest } from './banknotes';
 import { caisseFermeeDepuis, caisseOuverteDepuis, decisionTransfertAppliquee } from './earlierEntries';
 import type { Treasury, TreasuryTransfer } from './treasuryRecord';
@@ -34,6 +37,23 @@ export const closeTreasury = ({ id, closedAt }: Treasury, request: TreasuryClose
     neverReceived:
       'Le serveur n’a pas reçu la clôture : la caisse est toujours ouverte. Vous pouvez réessayer — elle ne sera jamais clôturée deux fois.',
   });
+
+/** A closing waits this long for the balance, then goes by the one that is shown. */
+const LONGEST_WAIT_MS = 10_000;
+
+const MSG_BALANCE_CHANGED =
+  'Le solde de la caisse a changé pendant le comptage : rien n’a été enregistré. Vérifiez l’écart, puis appuyez de nouveau.';
+
+/**
+ * Money may come or go while the banknotes are counted: fails when the gap that would be recorded is not the one that the user
+ * saw. `relire` reads the treasury onto the screen again; null when it cannot.
+ */
+export async function checkBalance({ balance }: Treasury, relire: () => Promise<Treasury | null>): Promise<void> {
+  const now = await avecRelance(relire, { relanceApresMs: 0, attenteFinaleMs: LONGEST_WAIT_MS }).catch(() => null);
+  // One that is closed already was closed by an earlier press, or by somebody else: the closing itself finds out.
+  const isOther = now && isTrue(now.isOpen) && !sameAmount(toNumber(now.balance), toNumber(balance));
+  if (isOther) throw new Error(MSG_BALANCE_CHANGED);
+}
 
 export type TransferAction = 'validate' | 'reject' | 'cancel';
 

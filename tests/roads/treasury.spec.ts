@@ -40,6 +40,14 @@ test('a cash box is closed by its banknotes, opened again with what came back, u
   await expect(sheet(cashier)).toContainText('↓ Manque -50 Ar');
   await tap(cashier, /^Caisse destinataire/);
   await cashier.getByRole('option', { name: 'Banque Fanilosoa' }).click();
+  const { balance } = treasury(business, 'T2');
+  business.collection<Treasury>('treasuries').update('T2', { balance: balance + 600 });
+  await tap(cashier, /^Clôturer \(212 400/);
+  await expect(sheet(cashier)).toContainText('Le solde de la caisse a changé pendant le comptage');
+  await expect(sheet(cashier)).toContainText('↓ Manque -650 Ar');
+  business.collection<Treasury>('treasuries').update('T2', { balance });
+  await tap(cashier, /^Clôturer \(212 400/);
+  await expect(sheet(cashier)).toContainText('↓ Manque -50 Ar');
   await tap(cashier, /^Clôturer \(212 400/);
   await closed(cashier);
   await shown(cashier, 'Solde final à la clôture : 212 400 Ar');

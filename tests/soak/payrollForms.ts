@@ -1,5 +1,5 @@
 /* The sheets of an advance and a payslip, without their fields. */
-import { holdEcriture, lireEcriture } from '../../src/journal/marker';
+import { holdEcriture } from '../../src/journal/marker';
 import { MSG_VERIFICATION_IMPOSSIBLE } from '../../src/journal/record';
 import { repriseEnAttente } from '../../src/journal/recordSteps';
 import { type EmployeePay, readEmployeePay } from '../../src/staff/payroll/payrollReads';
@@ -15,6 +15,7 @@ export const advance = (tell: Tell): Form =>
   entrySheet<AdvanceEntry>(tell, {
     type: ADVANCE,
     numberOf: ({ advance }) => Number(advance.reason),
+    shownOn: ({ lists }) => lists.advances.map(({ reason }) => reason),
     record({ number, amount }, press, begun) {
       const form = { date: DAY, amount, reason: String(number), status: 'approved', treasuryId: 'T2' };
       return giveAdvance({ form, employee: EMPLOYEE, treasuries: [], begun }, press);
@@ -35,6 +36,7 @@ export function payslip(tell: Tell): Form {
   return entrySheet<PayslipEntry>(tell, {
     type: PAYSLIP,
     numberOf: ({ payslip }) => Number(payslip.notes),
+    shownOn: ({ lists }) => lists.payments.map(({ notes }) => notes),
     async record({ number }, press, begun) {
       const shown = pay ?? (await refresh());
       if (!shown) throw new Error(MSG_VERIFICATION_IMPOSSIBLE);
@@ -47,6 +49,8 @@ export function payslip(tell: Tell): Form {
 interface EntrySheet<E> {
   type: string;
   numberOf: (entry: E) => number;
+  /** The numbers that the employee's page shows, among other texts. */
+  shownOn: (pay: EmployeePay) => unknown[];
   record: (
     entry: Parameters<Form['press']>[0],
     press: Parameters<Form['press']>[1],
@@ -54,23 +58,29 @@ interface EntrySheet<E> {
   ) => Promise<boolean | undefined>;
 }
 
-function entrySheet<E>(tell: Tell, { type, numberOf, record }: EntrySheet<E>): Form {
+function entrySheet<E>(tell: Tell, { type, numberOf, shownOn, record }: EntrySheet<E>): Form {
   const { id } = EMPLOYEE;
   const release = holdEcriture({ type, id });
   const begunEntry = () => repriseEnAttente(type, id)?.extra?.requetes as E | undefined;
   return {
     async press(entry, press) {
       const begun = begunEntry();
-      const earlier = lireEcriture(type, id)?.extra?.requetes as E | undefined;
       const isThis = await record(entry, press, begun).catch((error) => {
         // The banner above the fields speaks, too.
         throw begunEntry() ? new Error('Cette saisie a peut-être été enregistrée.') : error;
       });
       if (isThis === undefined) return false;
-      const finished = isThis ? (begun ? numberOf(begun) : entry.number) : numberOf(earlier!);
-      tell(finished, 'recorded');
-      // With its first values, where it is the same entry: its user is told so.
-      if (isThis || finished === entry.number) return true;
+      if (isThis) {
+        tell(begun ? numberOf(begun) : entry.number, 'recorded');
+        return true;
+      }
+      // Told that an earlier one was finished, its user looks which.
+      const pay = await readEmployeePay(id).catch(() => {
+        throw new Error(MSG_VERIFICATION_IMPOSSIBLE);
+      });
+      const shown = shownOn(pay).filter(Number).map(Number);
+      for (const number of shown) tell(number, 'recorded');
+      if (shown.includes(entry.number)) return true;
       throw new Error(MSG_EARLIER_FINISHED);
     },
     end: release,

@@ -149,6 +149,49 @@ const remembered: Record<string, Sequence> = {
     wifi: false,
     events: ['all sign-ins end', 'the next write travels for 70 s', 'press invoice', 'another user signs in'],
   },
+  'the payslip of one month arrived after that of another had been lost under its id, and the other was called paid': {
+    wifi: true,
+    late: true,
+    events: [
+      'the next write travels for 70 s',
+      'press payslip',
+      'another user signs in',
+      'the next write is lost with the link',
+      'type other entries',
+      'wait 61 s',
+      'another user signs in',
+      'the next write is lost with the link',
+      'wait 20 s',
+      'press payslip',
+      'press payslip',
+      'type other entries',
+    ],
+  },
+  'an advance that arrived so was taken for one that the office had changed, and never paid out': {
+    wifi: true,
+    late: true,
+    events: [
+      'the next write travels for 70 s',
+      'press advance',
+      'wait 61 s',
+      'wait 20 s',
+      'the next write is lost with the link',
+      'type other entries',
+      'press advance',
+    ],
+  },
+  'a press that had read of no payslip yet gave up the one whose salary was still to be paid': {
+    wifi: false,
+    events: [
+      'the next write travels for 70 s',
+      'the next write is lost without a word',
+      'press payslip',
+      'wait 61 s',
+      'the next check is answered after 50 s',
+      'press payslip',
+      'wait 61 s',
+    ],
+  },
 };
 
 test.each(Object.entries(remembered))('remembered: %s', async (_, sequence) => {

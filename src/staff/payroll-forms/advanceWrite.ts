@@ -1,5 +1,5 @@
 import { hasLeft, isTravelling, lireEcriture, type MarqueEcriture, oublierEcriture } from '../../journal/marker';
-import { MSG_STEP_UNVERIFIABLE, repriseEnAttente, type Step } from '../../journal/recordSteps';
+import { entrySentAt, MSG_STEP_UNVERIFIABLE, repriseEnAttente, type Step } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
 import { documentPresent, type RepereCompte } from '../../journal/verifierEnregistrement';
 import { exceeds, sameAmount, toNumber } from '../../kit/cents';
@@ -16,7 +16,7 @@ import type { Treasury } from '../../treasury/treasuryRecord';
 import { currencyOf, type Employee, employeeName } from '../employeeRecord';
 import { readLive } from '../payroll/payrollReads';
 import type { SalaryAdvance } from '../payroll/payrollRecords';
-import { type CashMove, isWanted, MSG_GONE, moveCash, unreadable, writeEntry } from './entryWrite';
+import { type CashMove, createdAtOf, isWanted, MSG_GONE, moveCash, unreadable, writeEntry } from './entryWrite';
 import { PAYSLIP, type PayslipEntry } from './payslipWrite';
 import { lireCaisse, verifierCaisseAvantSortie } from './verifierCaisseAvantSortie';
 
@@ -100,7 +100,8 @@ export async function giveAdvance(
   const marker = lireEcriture(ADVANCE, employee.id);
   const earlier = marker?.extra?.requetes as AdvanceEntry | undefined;
   if (marker && hasLeft(marker) && earlier?.advance) {
-    await readBegun(ADVANCE, employee.id, advanceId(marker), earlier.advance);
+    const madeBy = ({ createdAt }: SalaryAdvance) => entrySentAt<AdvanceEntry>(marker, createdAt)?.advance;
+    await readBegun(ADVANCE, employee.id, advanceId(marker), madeBy);
   }
   return isWanted(press) ? writeAdvance(begun ?? advanceEntry(form, employee)) : undefined;
 }
@@ -151,20 +152,25 @@ interface MadeAdvance {
  * Before an entry is finished: its advance may have been cancelled or changed since, and the money must stay where it is. Gives
  * the advance as it is stored now.
  */
-async function readBegun(type: string, id: string, storedId: string, made: MadeAdvance): Promise<SalaryAdvance | null> {
+async function readBegun(
+  type: string,
+  id: string,
+  storedId: string,
+  madeBy: (stored: SalaryAdvance) => MadeAdvance | undefined,
+): Promise<SalaryAdvance | null> {
   // As of the question: the advance may be made while the answer travels, which knows nothing of it.
   const wasMade = lireEcriture(type, id)?.etapes.includes('avance');
   const stored = await readLive<SalaryAdvance>('salary_advances', storedId).catch(() => {
     throw new Error(MSG_STEP_UNVERIFIABLE);
   });
   const isMade = wasMade || (type === ADVANCE && stored);
-  if (!isMade || (stored && isAsMade(stored, made))) return stored;
+  if (!isMade || (stored && isAsMade(stored, madeBy(stored)))) return stored;
   oublierEcriture(type, id);
   throw new Error(stored ? 'Cette avance a changé depuis : rien n’a été envoyé.' : MSG_GONE);
 }
 
-const isAsMade = ({ status, amount }: SalaryAdvance, made: MadeAdvance): boolean =>
-  (status === made.status || status === 'deducted') && sameAmount(toNumber(amount), made.amount);
+const isAsMade = ({ status, amount }: SalaryAdvance, made: MadeAdvance | undefined): boolean =>
+  made !== undefined && (status === made.status || status === 'deducted') && sameAmount(toNumber(amount), made.amount);
 
 /** Gives false when an earlier entry was finished in place of this one. */
 const writeAdvance = (entry: AdvanceEntry): Promise<boolean> =>
@@ -175,6 +181,7 @@ const writeAdvance = (entry: AdvanceEntry): Promise<boolean> =>
       const held = await Promise.all([documentPresent('salary_advances', id), mouvementDeDocumentExiste(id)]);
       return held.includes(null) ? null : ['avance', 'mouvement'].filter((_, index) => held[index]);
     },
+    sentAt: (marker) => createdAtOf('salary_advances', advanceId(marker)),
     steps: ({ advance, cash }): Step[] => [
       {
         name: 'avance',
@@ -201,7 +208,7 @@ export async function changeAdvance(
 ): Promise<boolean | undefined> {
   const { id } = advance;
   if (begun) {
-    const stored = await readBegun(ADVANCE_CHANGE, id, id, begun.advance);
+    const stored = await readBegun(ADVANCE_CHANGE, id, id, () => begun.advance);
     // Still to be cancelled: its money may have left since that was first tried.
     const isOpen = stored && isPaidOut(stored) && begun.advance.status === 'cancelled';
     const change = isOpen ? { ...begun, cash: await payBack(stored, employee) } : begun;

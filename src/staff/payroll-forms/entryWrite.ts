@@ -6,6 +6,7 @@ import { oublierEcriture, sameJson } from '../../journal/marker';
 import { MSG_ETAT_SERVEUR_ILLISIBLE, NothingSent } from '../../journal/record';
 import { ErreurEtapes, recordSteps, type StepsWrite, texteEtapesFaites } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
+import { readStored } from '../../journal/verifierEnregistrement';
 import { treasuryOperation } from '../../treasury/treasuryWrites';
 
 /** Names an entry that does not say what it was. */
@@ -55,6 +56,10 @@ export async function writeEntry<E>(type: string, id: string, write: StepsWrite<
   }
   return sameJson(finished, write.entry);
 }
+
+/** For `sentAt`: the records of payroll keep the date with which they were sent. */
+export const createdAtOf = async (collection: string, id: string): Promise<unknown> =>
+  (await readStored(collection, id))?.createdAt;
 
 /** Before its last update the application kept the requests of an entry, of which it cannot tell any more what they were for. */
 export const isOlderPlan = (entry: unknown): boolean => Array.isArray(entry);

@@ -13,7 +13,7 @@ import type { Treasury } from '../../treasury/treasuryRecord';
 import { currencyOf, employeeName } from '../employeeRecord';
 import type { EmployeePay } from '../payroll/payrollReads';
 import { paymentMonth, type SalaryPayment } from '../payroll/payrollRecords';
-import { isWanted, MSG_GONE, moveCash, unreadable, writeEntry } from './entryWrite';
+import { createdAtOf, isWanted, MSG_GONE, moveCash, unreadable, writeEntry } from './entryWrite';
 import {
   MSG_NET_ABOVE_BALANCE,
   type PayslipFigures,
@@ -65,10 +65,12 @@ export async function paySalary(
   };
   const { id } = pay.employee;
   const shown = begun ? undefined : figuresOf(pay);
+  // As of the question: the payslip may be made while the answer travels, which knows nothing of it.
+  const wasMade = lireEcriture(PAYSLIP, id)?.etapes.includes('fiche') ?? false;
   const now = await refresh();
   if (!now) throw unreadable();
   if (!isWanted(press)) return undefined;
-  checkMonth(now.lists.payments, id, begun?.payslip.period ?? form.period);
+  checkMonth(now.lists.payments, id, begun?.payslip.period ?? form.period, wasMade);
   if (begun) return writePayslip(begun);
 
   const figures = figuresOf(now);
@@ -111,18 +113,17 @@ const payslipId = ({ id }: Pick<MarqueEcriture, 'id'>): string => `PAY${id}`;
 
 /**
  * Before each press, also one that finishes an entry: fails when the month is paid. `payments`: the employee's live ones, read
- * after the press.
+ * after the press; they hold the payslip that was begun when it `wasMade` before.
  */
-function checkMonth(payments: readonly SalaryPayment[], employeeId: string, period: string): void {
+function checkMonth(payments: readonly SalaryPayment[], employeeId: string, period: string, wasMade: boolean): void {
   // As it stands now: another press may have ended during the read.
   const marker = lireEcriture(PAYSLIP, employeeId);
-  const steps = marker?.etapes ?? [];
   const own = marker && payments.find(({ id }) => id === payslipId(marker));
-  if (steps.includes('fiche') && !own) {
+  if (marker && wasMade && !own) {
     oublierEcriture(PAYSLIP, employeeId);
     throw new Error(MSG_GONE);
   }
-  if (steps.includes('mouvement')) return;
+  if (marker?.etapes.includes('mouvement')) return;
   // An earlier entry that has arrived late would be finished first: its month must not be paid either.
   const months = [period, own && paymentMonth(own)];
   const other = payments.find((payment) => payment !== own && months.includes(paymentMonth(payment)));
@@ -139,6 +140,7 @@ async function writePayslip(entry: PayslipEntry): Promise<boolean> {
         const held = await Promise.all([documentPresent('salary_payments', id), mouvementDeDocumentExiste(id)]);
         return held.includes(null) ? null : ['fiche', 'mouvement'].filter((_, index) => held[index]);
       },
+      sentAt: (marker) => createdAtOf('salary_payments', payslipId(marker)),
       steps: payslipSteps,
     });
   } catch (error) {
