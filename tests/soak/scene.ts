@@ -152,8 +152,9 @@ export class Scene {
   private async makeRoom(entry: Wanted): Promise<void> {
     const { barred } = KINDS[entry.form];
     const since = barred?.since(this.business);
-    // Undone while a press still asks whether it has done it, it would look as if it had not.
-    if (!barred || !since || this.phone.now() - Date.parse(since) < 200_000) return;
+    // Undone while a press still asks whether it has done it, it would look as if it had not; and what arrives minutes after
+    // a newer change is a known limit.
+    if (!barred || !since || this.phone.now() - Date.parse(since) < 300_000) return;
     if (!this.recordsOf(entry).includes(0)) return;
     const [operation, body] = barred.undo;
     const office = await signIn(this.business);
