@@ -27,6 +27,8 @@ const CARD_PX = 130;
 interface ViewProps {
   /** Names what chose these slips: with other filters, another list begins. */
   filters: string;
+  /** Where the list was left; 0 when it begins. */
+  place: ListPlace;
   commands: AgendaCommands;
 }
 
@@ -50,6 +52,7 @@ interface AgendaCalendarProps extends ViewProps {
 export function AgendaCalendar({
   findSlips,
   filters,
+  place,
   commands,
   dueOf,
   today,
@@ -59,10 +62,13 @@ export function AgendaCalendar({
   const { days, undated } = useMemo(() => agendaCalendar(findSlips(), dueOf, anchor), [findSlips, dueOf, anchor]);
   const rows = useMemo(() => days.flatMap((day) => [day, ...day.slips]), [days]);
   const [firstUndated] = undated;
-  const place = useMemo((): ListPlace => {
+  const opening = useMemo((): ListPlace => {
     const isAhead = (row: (typeof rows)[number]) => 'slips' in row && row.date >= anchor;
-    return { read: () => (opensAtAnchor ? Math.max(rows.findIndex(isAhead), 0) : 0), write() {} };
-  }, [rows, opensAtAnchor, anchor]);
+    return {
+      read: () => place.read() || (opensAtAnchor ? Math.max(rows.findIndex(isAhead), 0) : 0),
+      write: place.write,
+    };
+  }, [rows, opensAtAnchor, anchor, place]);
   return (
     <>
       {firstUndated && <UndatedSlips count={undated.length} onOpen={() => commands.open(firstUndated.id)} />}
@@ -73,7 +79,7 @@ export function AgendaCalendar({
           message="Aucun recouvrement prévu sur les jours sélectionnés. Utilisez les flèches ou la date pour explorer une autre période."
         />
       ) : (
-        <LongList items={rows} of={filters} heightPx={CARD_PX} place={place}>
+        <LongList items={rows} of={filters} heightPx={CARD_PX} place={opening}>
           {(row) =>
             'slips' in row ? (
               <DayHead key={localDayKey(row.date)} day={row} isToday={isSameLocalDay(row.date, today)} />
@@ -190,12 +196,12 @@ function DayHead({ day, isToday }: { day: CalendarDay<ServerSlip>; isToday: bool
 const OVERDUE_TONES = { critical: 'danger', urgent: 'brand', recent: 'warning' } as const;
 
 /** `slips`: the latest ones first. */
-export function OverdueList({ slips, filters, commands, dueOf }: ViewProps & { slips: Slips; dueOf: DueOf }) {
+export function OverdueList({ slips, filters, place, commands, dueOf }: ViewProps & { slips: Slips; dueOf: DueOf }) {
   if (slips.length === 0) {
     return <EmptyState icon="clock" ton="success" title="Aucun retard" message="Tous les recouvrements sont à jour." />;
   }
   return (
-    <LongList items={slips} of={filters} heightPx={CARD_PX}>
+    <LongList items={slips} of={filters} heightPx={CARD_PX} place={place}>
       {(slip) => {
         const { daysLate } = dueOf(slip);
         const { label, look } = overdueClass(daysLate);
@@ -214,13 +220,13 @@ export function OverdueList({ slips, filters, commands, dueOf }: ViewProps & { s
   );
 }
 
-export function LitigeList({ slips, filters, commands: { open, choose } }: ViewProps & { slips: Slips }) {
+export function LitigeList({ slips, filters, place, commands: { open, choose } }: ViewProps & { slips: Slips }) {
   const commands = useMemo(() => ({ open, choose }), [open, choose]);
   if (slips.length === 0) {
     return <EmptyState icon="warning" title="Aucun litige" message="Tous les bordereaux ont un statut clair." />;
   }
   return (
-    <LongList items={slips} of={filters} heightPx={CARD_PX}>
+    <LongList items={slips} of={filters} heightPx={CARD_PX} place={place}>
       {(slip) => (
         <AgendaSlipCard
           key={slip.id}

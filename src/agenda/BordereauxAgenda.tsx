@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useReducer, useRef, useState } from 'react';
+import { useCallback, useLayoutEffect, useMemo, useReducer, useRef, useState } from 'react';
 import { RecordedNote } from '../collection/RecordedNote';
 import { RescheduleSheet } from '../collection/RescheduleSheet';
 import { useRecordedTexts } from '../collection/recordedSinceRead';
@@ -21,6 +21,7 @@ import { AgendaFilters, AgendaTabs, useAgendaFilter } from './AgendaFilters';
 import { SlipActionsSheet, ZoneFilterSheet } from './AgendaSheets';
 import type { AgendaCommands } from './AgendaSlipCard';
 import { AgendaCalendar, DayChoice, LitigeList, OverdueList } from './AgendaViews';
+import { type AgendaPlace, useAgendaPlace } from './agendaPlace';
 import { AgendaPayment } from './BordereauxAgendaPayment';
 import { MyRecoveryHeader } from './RecoveryHeader';
 import { RecoveryReportSheet } from './RecoveryReportSheet';
@@ -53,22 +54,31 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
   const { can } = usePermissions();
   const mayPay = can('settlements:payment');
   const mayReschedule = can('settlements:reschedule');
+  const chosen = `${tab} ${localDayKey(anchor)} ${amountFilter} ${zoneIds} ${search}`;
+  const place = useAgendaPlace(chosen);
+  const openSlip = useCallback(
+    (path: string) => {
+      place.leave();
+      go(path);
+    },
+    [place, go],
+  );
   const commands = useMemo((): AgendaCommands => {
     const opens = (name: 'payment' | 'reschedule') => (slip: ServerSlip) => {
       vibrate(15);
       setSheet({ name, slip });
     };
     return {
-      open: (id) => go(recordPath('bordereaux', id)),
+      open: (id) => openSlip(recordPath('bordereaux', id)),
       pay: mayPay ? opens('payment') : undefined,
       reschedule: mayReschedule ? opens('reschedule') : undefined,
       choose: (slip) => setSheet({ name: 'actions', slip }),
     };
-  }, [go, mayPay, mayReschedule]);
+  }, [openSlip, mayPay, mayReschedule]);
 
   const [begun, beginAnew] = useReducer((times: number) => times + 1, 0);
-  const view = { filters: `${tab} ${localDayKey(anchor)} ${amountFilter} ${zoneIds} ${search} ${begun}`, commands };
-  const list = useListStart(`${view.filters} ${isRead}`, search);
+  const view = { filters: `${chosen} ${begun}`, place, commands };
+  const list = useListStart(`${view.filters} ${isRead}`, search, place);
   /** Earlier days may be many screens long: one tap leads over them to the day's figures, and the next one back. */
   const jump = () => {
     const scroller = list.current!.closest('.scroll')!;
@@ -193,7 +203,9 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
           phone={clients.find(({ id }) => String(id) === String(sheet.slip.clientId))?.phone}
           commands={commands}
           onLitige={
-            can('settlements:litige') ? () => go(`${recordPath('bordereaux', sheet.slip.id)}?action=litige`) : undefined
+            can('settlements:litige')
+              ? () => openSlip(`${recordPath('bordereaux', sheet.slip.id)}?action=litige`)
+              : undefined
           }
           onClose={close}
         />
@@ -221,13 +233,13 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
 }
 
 /** Each list begins at the top, with the day's figures a pull away; under the field while somebody searches. */
-function useListStart(of: string, search: string) {
+function useListStart(of: string, search: string, place: AgendaPlace) {
   const list = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each list
   useLayoutEffect(() => {
     const scroller = list.current!.closest('.scroll')!;
-    // The calendar has gone to its day.
-    if (scroller.scrollTop > 0 && search === '') return;
+    // The calendar has gone to its day, or the list to where it was left.
+    if (scroller.scrollTop > 0 && (search === '' || place.read() > 0)) return;
     const field = scroller.querySelector('.filters')!;
     const edge = search === '' ? scroller.getBoundingClientRect().top : field.getBoundingClientRect().bottom;
     scroller.scrollTop += list.current!.getBoundingClientRect().top - edge;

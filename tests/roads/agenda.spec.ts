@@ -213,6 +213,28 @@ test('the report of the day holds what was collected when the cash box is closed
   await expect(sheet(page)).toContainText(/Total encaissé118\s000\sAr.*Caisse : Caisse tournée Hery/);
 });
 
+test('who comes back from a slip goes on where he was in the list', async ({ openPhone }) => {
+  const page = await openPhone({ username: 'recouvre' });
+  await tap(page, 'Agenda');
+  for (const [tab, number] of [
+    [/^Calendrier/, 'BRD0022'],
+    [/^Retards/, 'BRD0019'],
+  ] as const) {
+    const list = button(page, tab);
+    if ((await list.getAttribute('aria-pressed')) !== 'true') await list.click();
+    const opened = card(page, number).getByRole('button', { name: /^Bordereau/ });
+    await expect(opened).not.toBeInViewport();
+    await opened.scrollIntoViewIfNeeded();
+    await expect(opened).toBeInViewport();
+    await opened.click();
+    await expect(page).toHaveURL(/#\/bordereaux\/S/);
+    await page.goBack();
+    await expect(opened).toBeInViewport();
+  }
+  await tap(page, /^Calendrier/);
+  await expect(card(page, 'BRD0001')).toBeInViewport();
+});
+
 test('a phone that comes out of its pocket the next morning shows the new day, with none of yesterday’s money', async ({
   page,
   openPhone,
