@@ -20,8 +20,8 @@ export function startPhone(loadInterface?: LoadInterface): Stop {
   if (loadInterface) {
     const restoring = Promise.all([markers, restaurerCopieDurable()]);
     // The interface's modules take a slow phone a while: what its first page waits for is asked for before they run.
-    if (openFirstPage() === '/bordereaux') readSlipsIfFree();
-    stops.push(startScreen(loadInterface, restoring));
+    const reading = openFirstPage() === '/bordereaux' ? readSlipsIfFree() : undefined;
+    stops.push(startScreen(loadInterface, restoring, reading));
   }
   return () => {
     for (const stop of stops.reverse()) stop();

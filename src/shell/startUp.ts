@@ -9,19 +9,23 @@ export type LoadInterface = () => Promise<() => Stop>;
 
 const RESTORE_MAX_MS = 3000;
 const CATALOGUE_MAX_MS = 1500;
+/** Too short to be noticed. A slow phone takes longer to draw a page without its records, and then again with them. */
+const READ_MAX_MS = 50;
 
 /**
  * From the loaded code to the first screen, in the user's language when its catalogue is there in time. `restoring` brings
- * back what the phone keeps outside the web view's own storage: the first screen waits for it.
+ * back what the phone keeps outside the web view's own storage: the first screen waits for it. `reading` fetches what the
+ * first page shows: on a fast link the page is drawn with it at once.
  */
-export function startScreen(load: LoadInterface, restoring: Promise<unknown>): Stop {
+export function startScreen(load: LoadInterface, restoring: Promise<unknown>, reading?: Promise<unknown>): Stop {
   const loading = load();
   const language = langueInitiale();
   attacherTraductionPage();
   const catalogue = language === 'fr' ? undefined : appliquerLangue(language);
   const stops = [reinitialiserTraductionDom, watchHistory()];
   let stopped = false;
-  void Promise.all([loading, firstScreenReady(restoring, catalogue)]).then(([show]) => {
+  void Promise.all([loading, firstScreenReady(restoring, catalogue)]).then(async ([show]) => {
+    if (reading) await waitAtMost(READ_MAX_MS, reading);
     if (!stopped) stops.push(show());
   });
   return () => {

@@ -143,7 +143,7 @@ function publish(changes: Changes): void {
 }
 
 function pollSlips(): void {
-  if (isDue()) readSlipsIfFree();
+  if (isDue()) void readSlipsIfFree();
 }
 
 /** Time for the next read: failures space the reads out, two or more of them fourfold. */
@@ -158,12 +158,12 @@ function isDue(): boolean {
 function surRetourPremierPlan(): void {
   const { luA, perimee } = slipsState();
   const fresh = luA !== null && !perimee && age(luA) < JUST_READ_MS;
-  if (pollingPages > 0 && !fresh) readSlipsIfFree();
+  if (pollingPages > 0 && !fresh) void readSlipsIfFree();
 }
 
 /** Unless a read is running already. A hidden page waits until it is looked at. */
-export function readSlipsIfFree(): void {
-  if (platform.visible() && !session.running) void startRead();
+export function readSlipsIfFree(): Promise<void> | undefined {
+  if (platform.visible() && !session.running) return startRead();
 }
 
 // --- One read ---
