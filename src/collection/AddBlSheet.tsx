@@ -53,7 +53,10 @@ function AddBl({ slip, onSuccess, onClose }: Omit<SlipChangeSheetProps, 'open'>)
         onSuccess();
         press.close();
       },
-      { failureText: (error) => messageErreurEcriture(error, "Erreur lors de l'ajout du BL") },
+      {
+        choice: note.id,
+        failureText: (error) => messageErreurEcriture(error, "Erreur lors de l'ajout du BL"),
+      },
     );
   };
 

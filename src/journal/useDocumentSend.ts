@@ -44,16 +44,16 @@ export function useDocumentSend({ type, id, check, failure, onSuccess, onClose }
     earlier,
     message,
     end,
-    /** `write` gives nothing for a document that was recorded as entered. `words`: that document. */
-    send: (write: () => Promise<DocumentMessage | undefined>, words?: string) =>
+    /** `write` gives nothing for a document that was recorded as `entry` says. `words`: that document. */
+    send: (entry: unknown, write: () => Promise<DocumentMessage | undefined>, words?: string) =>
       send(
         async (press) => {
           const news = await felt(write());
           if (news && press.isOpen()) return setTold(news);
-          onSuccess(words);
+          onSuccess(news ? undefined : words);
           press.close();
         },
-        { failureText: (error) => messageErreurEcriture(error, failure) },
+        { choice: entry, failureText: (error) => messageErreurEcriture(error, failure) },
       ),
     close: () => fermerApresVerification({ busy, trouve: message !== undefined, onSuccess: end, onClose }),
   };

@@ -3,6 +3,7 @@ import { createScreenState } from '../kit/screenState';
 import { useLatest } from '../kit/useLatest';
 import { platform } from '../link/platform';
 import { messageErreurEcriture } from './delivery';
+import { sameJson } from './marker';
 
 /**
  * The press guard of a writing sheet: one write at a time, and a button that never stays blocked.
@@ -23,6 +24,7 @@ import { messageErreurEcriture } from './delivery';
  * | saves by several requests, each of which the next may repeat | `waits: true`, and stops unless `press.isLatest()`  |
  * | must not be made twice, or limits its requests by itself     | `timeoutMs: null`                                   |
  * | reads or asks first, for as long as that takes               | `startsLimit: true`, then `press.startLimit()`      |
+ * | may be followed by one for another choice or other entries   | `choice`, so that it leaves the sheet to that one   |
  */
 export interface GuardedSend {
   /** A press holds the button: it is disabled and says "Enregistrement…". */
@@ -45,7 +47,9 @@ export interface Press {
   holdsButton(): boolean;
   /** The sheet still shows, in the opening in which it was pressed. */
   isOpen(): boolean;
-  /** Closes the sheet while it `isOpen`. */
+  /** The user waits for this outcome: nobody has pressed since for another `choice`. */
+  isAwaited(): boolean;
+  /** Closes the sheet while it `isOpen` and the outcome `isAwaited`. */
   close(): void;
   /** With `startsLimit`: the time limit counts from here. */
   startLimit(): void;
@@ -58,6 +62,8 @@ export interface SendOptions {
   startsLimit?: boolean;
   /** Begins once the write that a time limit has left under way has ended; not at all when the user has gone on by then. */
   waits?: boolean;
+  /** What the press is for, as JSON. */
+  choice?: unknown;
   failureText?: (error: unknown) => string;
 }
 
@@ -74,6 +80,7 @@ export function createGuard(onClose: () => unknown) {
   const { read: state, change, subscribe } = createScreenState<{ busy: boolean; alert?: string }>({ busy: false });
   /** Changes with each press and each opening: what an earlier one has left running says nothing here. */
   let latest: object = {};
+  let latestChoice: unknown;
   let opening: object | undefined;
   /** Ends with all writes that were begun. */
   let underWay: Promise<unknown> = Promise.resolve();
@@ -98,14 +105,16 @@ export function createGuard(onClose: () => unknown) {
       // Read here and not from the drawn page: a second tap comes before the button is drawn disabled.
       if (state().busy) return;
       const { timeoutMs = 60_000, timeoutText = 'Délai dépassé — vérifiez votre connexion' } = options;
-      const { startsLimit, waits, failureText = messageErreurEcriture } = options;
+      const { startsLimit, waits, choice, failureText = messageErreurEcriture } = options;
       const me = {};
       const pressedIn = opening;
       latest = me;
+      latestChoice = choice;
       change({ busy: true, alert: undefined });
 
       const isLatest = () => latest === me;
       const isOpen = () => pressedIn !== undefined && pressedIn === opening;
+      const isAwaited = () => sameJson(choice, latestChoice);
       /** The time limit has passed, or the write has ended. Both may come for one press. */
       const end = (alert?: string) => {
         if (isLatest()) change({ busy: false, alert });
@@ -119,9 +128,10 @@ export function createGuard(onClose: () => unknown) {
         isLatest,
         holdsButton: () => isLatest() && state().busy,
         isOpen,
+        isAwaited,
         startLimit,
         close() {
-          if (isOpen()) onClose();
+          if (isOpen() && isAwaited()) onClose();
         },
       };
 

@@ -1,7 +1,6 @@
 import { useRef } from 'react';
 import { felt } from '../kit/gestures';
 import { messageErreurEcriture } from './delivery';
-import { sameJson } from './marker';
 import { useEcriture } from './useEcriture';
 import { type Press, useGuardedSend } from './useGuardedSend';
 
@@ -25,7 +24,6 @@ interface SheetWrite extends WritingSheet {
 export function useSheetWrite(type: string, id: string, sheet: SheetWrite) {
   useEcriture(true, type, id);
   const isInDoubt = useRef(false);
-  const latestChoice = useRef<unknown>(undefined);
   const { send, ...guard } = useGuardedSend(true, () => {
     if (isInDoubt.current) sheet.onDoubt?.();
     return sheet.onClose();
@@ -35,16 +33,16 @@ export function useSheetWrite(type: string, id: string, sheet: SheetWrite) {
   const write = (choice: unknown, run: (press: Press) => Promise<unknown>) =>
     send(
       async (press) => {
-        latestChoice.current = choice;
         isInDoubt.current = true;
         const isDone = (await felt(run(press))) !== false;
         // Another choice, pressed since, waits for an outcome of its own: the sheet must not go, nor begin anew.
-        if (!isDone || !sameJson(choice, latestChoice.current)) return;
+        if (!isDone || !press.isAwaited()) return;
         isInDoubt.current = false;
         sheet.onSuccess();
         press.close();
       },
       {
+        choice,
         timeoutText: sheet.timeoutText,
         timeoutMs: sheet.timeoutMs,
         failureText: (error) => messageErreurEcriture(error, sheet.failure),

@@ -117,6 +117,8 @@ function Payment({
     }
   };
 
+  const pay = () => guard.send(record, { choice: [form.amounts, method, treasuryId], timeoutText: MSG_TIMEOUT });
+
   const check = () => {
     showAlert();
     void session.verifierEnvoiPaiementPrecedent();
@@ -156,7 +158,7 @@ function Payment({
               tone={isRefund ? 'warning' : undefined}
               busy={guard.busy}
               disabled={!form.button.enabled}
-              onClick={() => (settled ? guard.close() : guard.send(record, { timeoutText: MSG_TIMEOUT }))}
+              onClick={() => (settled ? guard.close() : pay())}
             >
               {form.button.label}
             </Button>

@@ -8,6 +8,7 @@ import { TotalLine } from '../../kit/TotalLine';
 import { verifierDansBordereau } from '../../slips/documentsOnSlip';
 import { SlipSubject } from '../../slips/SlipSubject';
 import { confirmReturnable } from '../confirmDue';
+import { noteRecorded } from '../recordedSinceRead';
 import type { SlipChangeSheetProps } from '../slipChange';
 import type { SlipReading } from '../useSlip';
 import { creditNoteId, type ReturnEntry, type ReturnKind, returnWrite, THIS_RETURN } from './returnWrite';
@@ -23,7 +24,7 @@ export type OpenReturn = Omit<ReturnSheetProps, 'open'>;
 
 /** What one opening of a return sheet sends, and what became of it or of an earlier one. */
 export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onClose }: OpenReturn) {
-  const { send, ...sending } = useDocumentSend({
+  const { send, earlier, ...sending } = useDocumentSend({
     type: kind,
     id: slip.id,
     check: (marker) => verifierDansBordereau(slip.id, creditNoteId(kind, marker), THIS_RETURN),
@@ -35,7 +36,16 @@ export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onCl
     await confirmReturnable(slip, reading.latest);
     return returnWrite(kind, slip, entry);
   };
-  return { ...sending, send: (entry: ReturnEntry) => send(() => write(entry), entry.libelle) };
+  const nouveau = () => {
+    // The marker that stood for it goes: nobody pays what the slip owed before.
+    noteRecorded(slip.id);
+    earlier.nouveau();
+  };
+  return {
+    ...sending,
+    earlier: { ...earlier, nouveau },
+    send: (entry: ReturnEntry) => send(entry, () => write(entry), entry.libelle),
+  };
 }
 
 interface ReturnFrameProps {

@@ -96,7 +96,7 @@ function CreditNote({
   const save = () => {
     const refusal = refusalOfCreditNote(entry);
     if (refusal) return sending.showAlert(refusal);
-    send(() =>
+    send(entry, () =>
       recordSupplierDocument(CREDIT_NOTE, markerId, creditNoteContent(entry, target), (idempotencyKey, marker) => {
         const creditNote = creditNoteDocument(entry, target, { settlement, supplier }, marker);
         const body = { settlementId: settlement.id, creditNote, stockAdjustments: [] };

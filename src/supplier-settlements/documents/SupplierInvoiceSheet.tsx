@@ -69,7 +69,7 @@ function Invoice({ settlement, supplier, onSaved, onClose }: Omit<DocumentSheetP
   const save = () => {
     const refusal = refusalOfInvoice(entry);
     if (refusal) return sending.showAlert(refusal);
-    send(() =>
+    send(entry, () =>
       recordSupplierDocument(INVOICE, settlement.id, invoiceContent(entry), (idempotencyKey, marker) =>
         supplierOperation(
           'supplier-add-invoice',

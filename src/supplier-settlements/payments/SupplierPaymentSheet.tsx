@@ -93,6 +93,7 @@ function Payment({
         press.close();
       },
       {
+        choice: { ...entry, treasury: treasury?.id },
         timeoutText: MSG_PAYMENT_IN_DOUBT,
         failureText: (error) => messageErreurEcriture(error, 'Erreur lors du paiement'),
       },
