@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { useLatest } from '../kit/useLatest';
-import { messageErreurEcriture } from './delivery';
+import { erreurPeutEtreEnregistree, isTurnedAway, messageErreurEcriture } from './delivery';
 import { MSG_VERIFICATION_IMPOSSIBLE, NothingSent } from './record';
 import { useGuardedSend } from './useGuardedSend';
 
@@ -42,6 +42,7 @@ export function useRecordForm<Entries extends object, Saved>(form: RecordFormOpt
   const latestTyped = useLatest(typed);
   const entries: Entries = { ...form.opening, ...typed };
   const isInDoubt = useRef(false);
+  const isAnswerLost = useRef(false);
   const { send, ...guard } = useGuardedSend(true, () => {
     form.onClose();
     if (isInDoubt.current) form.onDoubt?.();
@@ -68,10 +69,15 @@ export function useRecordForm<Entries extends object, Saved>(form: RecordFormOpt
         // A sheet that was closed meanwhile writes nothing.
         if (!press.isOpen()) return;
         isInDoubt.current = true;
-        const saved = await form.save(entries, goOn);
+        const saved = await form.save(entries, goOn).catch((error) => {
+          if (isAnswerLost.current && isTurnedAway(error ?? {})) throw new Error(MSG_VERIFICATION_IMPOSSIBLE);
+          isAnswerLost.current ||= erreurPeutEtreEnregistree(error);
+          throw error;
+        });
         if (saved !== false) form.onSaved(saved);
         goOn();
         isInDoubt.current = false;
+        isAnswerLost.current = false;
         // What was typed since is still to be saved.
         if (saved !== false && latestTyped.current === typed) press.close();
       },

@@ -258,7 +258,9 @@ async function readWarehouse(id: string): Promise<Warehouse | null> {
   }
 }
 
-const isSold = ({ deletedAt, isArchived }: Product): boolean => !deletedAt && !isTrue(isArchived);
+/** One whose price cannot be read would be given away. */
+const isSold = ({ deletedAt, isArchived, salePrice }: Product): boolean =>
+  !deletedAt && !isTrue(isArchived) && Number(salePrice ?? 0) >= 0;
 
 type Outcome<T> = { value: T } | { error: unknown };
 

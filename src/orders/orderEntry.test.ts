@@ -14,6 +14,7 @@ const ALL = {
   '/products': [
     { id: 'P1', name: 'Limonade', salePrice: 1_000 },
     { id: 'P2', name: 'Vin', isArchived: 1 },
+    { id: 'P3', name: 'Sans prix lisible', salePrice: 'abc' },
   ],
   '/product_packagings': [{ id: 'PP1', productId: 'P1', label: 'Casier', unitsPerPackage: 12, salePrice: 9_000 }],
   '/product_category_prices': [{ productId: 'P1', categoryId: 'K', salePrice: 900, discount: 0 }],

@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { SaisieEnDoute } from '../journal/BandeauSaisieEnDoute';
+import type { WritingSheet } from '../journal/useSheetWrite';
 import { Button } from '../kit/Button';
 import { toNumber } from '../kit/cents';
 import { localDayKey } from '../kit/days';
@@ -36,19 +37,16 @@ const SIDES = {
   },
 } as const;
 
-interface TreasuryMovementSheetProps {
+interface TreasuryMovementSheetProps extends WritingSheet {
   treasury: Treasury;
   type: keyof typeof SIDES;
-  /** Something was recorded: the page has to read the cash box again. The sheet closes by itself. */
-  onSuccess: () => void;
-  onClose: () => void;
 }
 
 /** Records money that comes into a cash box, or leaves it, without another document. */
-export function TreasuryMovementSheet({ treasury, type, onSuccess, onClose }: TreasuryMovementSheetProps) {
+export function TreasuryMovementSheet({ treasury, type, ...sheet }: TreasuryMovementSheetProps) {
   const { verb, again, icon, tone, ...texts } = SIDES[type];
   const id = `${treasury.id}:${type}`;
-  const doubt = useSaisieEnDoute(CASH_MOVEMENT, id, onSuccess);
+  const doubt = useSaisieEnDoute(CASH_MOVEMENT, id, sheet.onSuccess);
 
   const [amount, setAmount] = useState<number | ''>('');
   const [motive, setMotive] = useState('');
@@ -77,8 +75,7 @@ export function TreasuryMovementSheet({ treasury, type, onSuccess, onClose }: Tr
     entry,
     failure: "Erreur lors de l'enregistrement",
     onClear: clear,
-    onSuccess,
-    onClose,
+    ...sheet,
   });
 
   const balance = type === 'out' ? toNumber(treasury.balance) : Number.POSITIVE_INFINITY;

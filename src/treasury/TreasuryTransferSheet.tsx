@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { WritingSheet } from '../journal/useSheetWrite';
 import { Button } from '../kit/Button';
 import { toNumber } from '../kit/cents';
 import { AmountInput } from '../kit/fields/AmountInput';
@@ -16,20 +17,17 @@ import type { Treasury } from './treasuryRecord';
 import { useCashEntrySend } from './useCashEntrySend';
 import { useSaisieEnDoute } from './useSaisieEnDoute';
 
-interface TreasuryTransferSheetProps {
+interface TreasuryTransferSheetProps extends WritingSheet {
   fromTreasury: Treasury;
   /** Where the money may go. */
   targets: readonly Treasury[];
-  /** Something was recorded: the page has to read the cash box again. The sheet closes by itself. */
-  onSuccess: () => void;
-  onClose: () => void;
 }
 
 /** Sends money to another treasury, where somebody has to confirm that it has arrived. */
-export function TreasuryTransferSheet({ fromTreasury, targets, onSuccess, onClose }: TreasuryTransferSheetProps) {
+export function TreasuryTransferSheet({ fromTreasury, targets, ...sheet }: TreasuryTransferSheetProps) {
   const { id, name } = fromTreasury;
   const mayTransfer = usePermissions().can('treasury:transfer');
-  const doubt = useSaisieEnDoute(TRANSFER, id, onSuccess);
+  const doubt = useSaisieEnDoute(TRANSFER, id, sheet.onSuccess);
 
   /** Nothing until the user chooses: a single target goes without saying. */
   const [chosenId, setChosenId] = useState<string>();
@@ -48,8 +46,7 @@ export function TreasuryTransferSheet({ fromTreasury, targets, onSuccess, onClos
       setAmount('');
       setMotive('');
     },
-    onSuccess,
-    onClose,
+    ...sheet,
   });
 
   const balance = toNumber(fromTreasury.balance);

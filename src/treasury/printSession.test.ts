@@ -8,7 +8,7 @@ test('the ticket of a session has all its movements, or is not printed', async (
   phone.bridges.ZuviPrint = { print: (html: string) => printed.push(html) };
 
   const treasuries = business.collection<Treasury>('treasuries');
-  const shown = treasuries.get('T2')!;
+  const shown = { ...treasuries.get('T2')! };
   const createdAt = new Date(phone.now()).toISOString();
   for (let sale = 0; sale < 600; sale++) {
     const movement = { id: `SALE${sale}`, treasuryId: 'T2', type: 'in', amount: 1_000, description: 'Vente' } as const;
@@ -16,12 +16,18 @@ test('the ticket of a session has all its movements, or is not printed', async (
   }
   treasuries.update('T2', { balance: shown.balance + 600_000 });
 
-  for (const path of ['/treasury_movements/query', '/treasuries/T2']) {
-    business.levers.refuseNext({ path, status: 503 });
-    await app().printSessionReceipt({ ...shown }, '58mm');
-    expect(printed).toEqual([]);
+  const { printSessionReceipt, printClosingPreview } = app();
+  const found = { actualBalance: shown.balance + 600_000, denominations: undefined };
+  for (const printTicket of [
+    () => printSessionReceipt(shown, '58mm'),
+    () => printClosingPreview(shown, found, '58mm'),
+  ]) {
+    for (const path of ['/treasury_movements/query', '/treasuries/T2']) {
+      business.levers.refuseNext({ path, status: 503 });
+      await printTicket();
+      expect(printed).toEqual([]);
+    }
+    await printTicket();
+    expect(printed.splice(0)).toEqual([expect.stringContaining('Aucun écart')]);
   }
-  await app().printSessionReceipt({ ...shown }, '58mm');
-  expect(printed).toHaveLength(1);
-  expect(printed[0]).toContain('Aucun écart');
 });

@@ -19,7 +19,7 @@ export type TicketPaper = '58mm' | '88mm';
 /** Of the open session, or of the last closing. `shown`: the treasury as the page knows it. */
 export const printSessionReceipt = (shown: Treasury, paper: TicketPaper): Promise<void> =>
   print(paper, async () => {
-    const [treasury, movements] = await Promise.all([readTreasury(shown.id), readSession(shown)]);
+    const [treasury, movements] = await readNow(shown);
     const closings = { where: { treasuryId: shown.id }, orderBy: '-closedAt', limit: 1 };
     const [closing] = await queryCollection<TreasuryReceipt>('treasury_receipts', closings).catch((error) => {
       // The ticket of an open session only refers to the last closing.
@@ -31,7 +31,7 @@ export const printSessionReceipt = (shown: Treasury, paper: TicketPaper): Promis
 
 /** Of a closing that is not sent yet. */
 export const printClosingPreview = (
-  treasury: Treasury,
+  shown: Treasury,
   found: Pick<TreasuryReceiptTicket, 'actualBalance' | 'denominations'>,
   paper: TicketPaper,
 ): Promise<void> =>
@@ -42,7 +42,7 @@ export const printClosingPreview = (
       closedAt: new Date(platform.now()).toISOString(),
       closedByUserName: fullName || username || '—',
     };
-    return closingPreviewTicket(treasury, await readSession(treasury), closing);
+    return closingPreviewTicket(...(await readNow(shown)), closing);
   });
 
 async function print(paper: TicketPaper, read: () => Promise<TreasuryReceiptTicket>): Promise<void> {
@@ -53,6 +53,9 @@ async function print(paper: TicketPaper, read: () => Promise<TreasuryReceiptTick
     afficherErreurImpression(['Impression impossible.', texteErreurLecture(error)].join('\n'));
   }
 }
+
+/** The balance belongs to the movements: the page may show an older one. */
+const readNow = (shown: Treasury) => Promise.all([readTreasury(shown.id), readSession(shown)]);
 
 const PAGE_SIZE = 500;
 

@@ -1,13 +1,14 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { messageErreurEcriture } from '../journal/delivery';
 import { texteSaisieDejaEnregistree, texteSaisieDifferente } from '../journal/sentences';
 import { useGuardedSend } from '../journal/useGuardedSend';
+import type { WritingSheet } from '../journal/useSheetWrite';
 import { felt } from '../kit/gestures';
 import { useLatest } from '../kit/useLatest';
 import { type CashEntryKind, recordEntry } from './cashEntries';
 import type { SaisieControl } from './useSaisieEnDoute';
 
-interface CashSheet<E> {
+interface CashSheet<E> extends WritingSheet {
   kind: CashEntryKind<E>;
   /** Of the write marker. */
   id: string;
@@ -19,15 +20,16 @@ interface CashSheet<E> {
   failure: string;
   /** The entry in the fields was recorded earlier: they are for the next one. */
   onClear: () => void;
-  /** Something was recorded: the page has to read the cash box again. The sheet closes by itself. */
-  onSuccess: () => void;
-  onClose: () => unknown;
 }
 
 /** The main button of a sheet that records a cash entry. */
 export function useCashEntrySend<E extends { amount: number }>(sheet: CashSheet<E>) {
-  const { kind, id, doubt, entry, failure, onClear, onSuccess, onClose } = sheet;
-  const guard = useGuardedSend(true, onClose);
+  const { kind, id, doubt, entry, failure, onClear, onSuccess, onDoubt, onClose } = sheet;
+  const isInDoubt = useRef(false);
+  const guard = useGuardedSend(true, () => {
+    if (isInDoubt.current) onDoubt?.();
+    return onClose();
+  });
   const [info, setInfo] = useState<string>();
   const [also, setAlso] = useState(false);
   const fields = useLatest(entry);
@@ -36,7 +38,9 @@ export function useCashEntrySend<E extends { amount: number }>(sheet: CashSheet<
     guard.send(
       async (press) => {
         setInfo(undefined);
+        isInDoubt.current = true;
         const done = await felt(recordEntry(kind, id, entry));
+        isInDoubt.current = false;
         onSuccess();
         // An answer may come after another entry was typed: that one must not seem recorded too.
         const typed = fields.current;

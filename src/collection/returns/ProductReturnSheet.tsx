@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { EmptyState } from '../../kit/EmptyState';
 import { selectAll } from '../../kit/fields/Field';
+import { formatTyped } from '../../kit/fields/formatTyped';
 import { QuantityStepper } from '../../kit/fields/QuantityStepper';
 import { formatAriary } from '../../kit/formats';
 import { vibrate } from '../../kit/gestures';
@@ -175,7 +176,7 @@ function LineRow({ entry: { line, qty, max, issue, credit }, text, onType, onCho
             placeholder="0"
             value={text ?? (qty || '')}
             onFocus={selectAll}
-            onChange={(event) => onType(event.target.value)}
+            onChange={(event) => onType(formatTyped(event.target, (typed) => typed))}
           />
         </QuantityStepper>
       }

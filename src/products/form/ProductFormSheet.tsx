@@ -20,7 +20,7 @@ import { openPrices } from './priceWriter';
 import { checkProduct, productEntries } from './productEntries';
 import { useProductPackagings, useProductSuppliers } from './productLists';
 import type { RecordFormProps } from './ReturnableFormSheet';
-import { checkNameIsFree, openPurchase, openPurchaseInDoubt, saveProduct } from './saveProduct';
+import { checkNameIsFree, msgPurchaseNotOpened, openPurchase, openPurchaseInDoubt, saveProduct } from './saveProduct';
 
 /** What the sections know of the form around them. */
 interface CurrentProduct {
@@ -91,9 +91,7 @@ export function ProductFormSheet({ record: product, reading, ...sheet }: RecordF
     onDoubt() {
       const { id: sentId } = entry.current;
       if (sentId && sentId !== createdId) {
-        openPurchaseInDoubt(sentId).catch((error) =>
-          afficherErreurImpression(msgPurchaseNotOpened(texteErreurLecture(error))),
-        );
+        void openPurchaseInDoubt(sentId).then((text) => text && afficherErreurImpression(text));
       }
       sheet.onDoubt();
     },
@@ -140,9 +138,6 @@ export function ProductFormSheet({ record: product, reading, ...sheet }: RecordF
     </FormSheet>
   );
 }
-
-const msgPurchaseNotOpened = (reason: string): string =>
-  `Article créé, mais son achat n’a pas pu être ouvert (${reason}) : ouvrez-le dans l’onglet Stockage (bouton « Achats » de chaque entrepôt).`;
 
 /** The open tab. A product with packages opens on them, unless the user has begun elsewhere before they were read. */
 function useTab(packagingCount: number | undefined) {

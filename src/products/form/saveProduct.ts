@@ -6,6 +6,7 @@ import { texteErreurLecture } from '../../kit/reads/erreurLecture';
 import { readHealth, recordPath } from '../../kit/reads/reads';
 import type { Warehouse } from '../../kit/warehouses';
 import { apiRequest } from '../../link/apiRequest';
+import { isMissing } from '../../link/errors';
 import { entrepotsMarchandise, etatRepriseAchats } from '../colisAchatParDefaut';
 import { newProductId, type Product } from '../productRecord';
 import { readList } from '../readList';
@@ -43,11 +44,27 @@ export async function saveProduct(
   return savedProduct(id, fields, product);
 }
 
-/** The answer to its creation was lost, and the sheet is closed: if the product is there, it can be bought like others. */
-export async function openPurchaseInDoubt(productId: string): Promise<void> {
-  const isStored = await apiRequest(recordPath('products', productId)).then(Boolean, () => false);
-  if (isStored) await openPurchase(productId, () => {});
+/**
+ * The answer to its creation was lost, and the sheet is closed: if the product is there, it can be bought like others. Gives
+ * what the user has to do himself.
+ */
+export async function openPurchaseInDoubt(productId: string): Promise<string | undefined> {
+  try {
+    await apiRequest(recordPath('products', productId));
+  } catch (error) {
+    return isMissing(error) ? undefined : MSG_MAYBE_CREATED;
+  }
+  return openPurchase(productId, () => {}).then(
+    () => undefined,
+    (error) => msgPurchaseNotOpened(texteErreurLecture(error)),
+  );
 }
+
+const MSG_MAYBE_CREATED =
+  'Article peut-être créé. S’il est dans la liste, ouvrez son achat dans l’onglet Stockage (bouton « Achats » de chaque entrepôt).';
+
+export const msgPurchaseNotOpened = (reason: string): string =>
+  `Article créé, mais son achat n’a pas pu être ouvert (${reason}) : ouvrez-le dans l’onglet Stockage (bouton « Achats » de chaque entrepôt).`;
 
 /** Lets a new product be bought for every warehouse that holds goods: otherwise no purchase order would offer it. */
 export async function openPurchase(productId: string, goOn: GoOn): Promise<void> {

@@ -1,3 +1,5 @@
+import { isTurnedAway } from '../../journal/delivery';
+import { MSG_VERIFICATION_IMPOSSIBLE } from '../../journal/record';
 import { createScreenState, type ScreenState } from '../../kit/screenState';
 import { apiRequest } from '../../link/apiRequest';
 import { type ErreurApi, isDuplicateId } from '../../link/errors';
@@ -25,6 +27,7 @@ export function createOrderSends(isNew: boolean): OrderSends {
 
   async function send(order: PurchaseOrder, entry: string, expectedUpdatedAt?: string | null): Promise<PurchaseOrder> {
     const sent = { entry };
+    const wasInDoubt = read().inDoubt.length > 0;
     change({ underWay: read().underWay + 1, inDoubt: [...read().inDoubt, sent] });
     try {
       const body = { order, isNew, regleAchat: REGLE_ACHAT, ...(expectedUpdatedAt && { expectedUpdatedAt }) };
@@ -36,7 +39,7 @@ export function createOrderSends(isNew: boolean): OrderSends {
       // A 5xx does not tell what became of the order.
       if (!peutEtreEnregistre && status < 500) change({ inDoubt: read().inDoubt.filter((other) => other !== sent) });
       if (isNew && isDuplicateOrderIdError(error)) change({ isDuplicate: true });
-      throw error;
+      throw wasInDoubt && isTurnedAway(error as Partial<ErreurApi>) ? new Error(MSG_VERIFICATION_IMPOSSIBLE) : error;
     } finally {
       change({ underWay: read().underWay - 1 });
     }

@@ -94,6 +94,11 @@ test('after a lost answer the order is there once, and whoever changed it meanwh
   shop.levers.loseNextAnswer({ path: SAVE });
   expect(await form.save()).toMatch(/peut-être été enregistrée/);
   expect(form.press.loss(false)).toMatch(/^Un envoi est parti : ce bon est peut-être déjà enregistré/);
+  shop.levers.endLinks();
+  await shop.phone.setOnline(false);
+  expect(await form.save(50_000)).toMatch(/^Impossible de vérifier si la saisie précédente a été enregistrée/);
+  await shop.phone.setOnline(true);
+  await shop.phone.advance(5_000);
   expect(await form.save()).toMatch(/^Ce bon de commande est déjà enregistré/);
   expect(form.press.loss(false)).toBeNull();
   form.add('P3', 50);

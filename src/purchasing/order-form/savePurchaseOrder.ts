@@ -32,11 +32,10 @@ export interface PurchaseSave {
 
 export type PurchaseSaveOutcome =
   | { status: 'saved'; order: PurchaseOrder }
-  /**
-   * `fresh`: the lists that were read, when the order no longer looks as it does on the screen. `isOffline`: nothing has left,
-   * because the server computer could not be reached.
-   */
-  | { status: 'refused'; message: string; fresh?: FreshLists; isOffline?: boolean }
+  /** `fresh`: the lists that were read, when the order no longer looks as it does on the screen. */
+  | { status: 'refused'; message: string; fresh?: FreshLists }
+  /** Nothing has left, because the lists could not be read. */
+  | { status: 'unchecked'; message: string; isOffline: boolean }
   | { status: 'abandoned' };
 
 export async function savePurchaseOrder(save: PurchaseSave): Promise<PurchaseSaveOutcome> {
@@ -52,7 +51,7 @@ export async function savePurchaseOrder(save: PurchaseSave): Promise<PurchaseSav
   // Without the products nobody can tell what else is needed.
   const needed = unreadable.products ? { products: unreadable.products } : unreadable;
   const reasons = unreadableReasons(needed, productLines, current);
-  if (reasons) return { status: 'refused', message: packagingCheckFailedText(reasons), isOffline };
+  if (reasons) return { status: 'unchecked', message: packagingCheckFailedText(reasons), isOffline };
 
   const { lines: deposits, problems } = computePackagingLines(productLines, current, save.storedPackagingLines);
   if (problems.length > 0) return { status: 'refused', message: problemsRefusal(problems), fresh };
