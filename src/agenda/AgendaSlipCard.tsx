@@ -41,7 +41,7 @@ export const AgendaSlipCard = memo(function AgendaSlipCard({
 }: AgendaSlipCardProps) {
   const { id, number, date, status, clientName, totalAmount = 0, nuBalance = 0, embBalance = 0 } = slip;
   const { open, pay, reschedule, choose } = commands;
-  const owes = status === 'validated' && (nuBalance > 0 || embBalance > 0);
+  const owes = status === 'validated' && owesPart({ nuBalance, embBalance });
   const onPay = pay && amountDue(slip) > 0 ? () => pay(slip) : undefined;
   const onReschedule = reschedule && (() => reschedule(slip));
   const swipe = { onRight: onPay, onLeft: onReschedule, onLongPress: () => choose(slip) };
@@ -93,8 +93,7 @@ export const AgendaSlipCard = memo(function AgendaSlipCard({
         </div>
         {(owes || onPay || onReschedule) && (
           <div className="agenda-card__line agenda-card__foot">
-            {owes && nuBalance > 0 && <Part label="NU" amount={nuBalance} color="is-brand" />}
-            {owes && embBalance > 0 && <Part label="Emb" amount={embBalance} color="is-warning" />}
+            {owes && <Parts nuBalance={nuBalance} embBalance={embBalance} />}
             <span className="agenda-card__buttons">
               {onPay && (
                 <SmallButton tone="success" label="Encaisser ce bordereau" onClick={onPay}>
@@ -114,15 +113,23 @@ export const AgendaSlipCard = memo(function AgendaSlipCard({
   );
 });
 
-interface PartProps {
-  label: 'NU' | 'Emb';
-  amount: number;
-  color: 'is-brand' | 'is-warning';
-}
+type PartBalances = Record<'nuBalance' | 'embBalance', number>;
 
-/** What one part of a slip, or of a day, still owes. */
-export const Part = ({ label, amount, color }: PartProps) => (
-  <span className="agenda-card__part">
-    {label} <b className={`num ${color}`}>{formatAriary(amount)}</b>
-  </span>
+/** Whether a part still owes what can be read as more than "0 Ar". */
+export const owesPart = ({ nuBalance, embBalance }: PartBalances): boolean =>
+  Math.round(Math.max(nuBalance, embBalance)) > 0;
+
+/** What the parts of a slip, or of a day, still owe. */
+export const Parts = ({ nuBalance, embBalance }: PartBalances) => (
+  <>
+    <Part label="NU" amount={nuBalance} color="is-brand" />
+    <Part label="Emb" amount={embBalance} color="is-warning" />
+  </>
 );
+
+const Part = ({ label, amount, color }: { label: string; amount: number; color: string }) =>
+  Math.round(amount) > 0 && (
+    <span className="agenda-card__part">
+      {label} <b className={`num ${color}`}>{formatAriary(amount)}</b>
+    </span>
+  );

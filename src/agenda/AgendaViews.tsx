@@ -9,7 +9,7 @@ import { type ListPlace, LongList } from '../kit/LongList';
 import { Num } from '../kit/Num';
 import type { DueInfo } from '../slips/dueDates';
 import type { ServerSlip } from '../slips/slipRecord';
-import { type AgendaCommands, AgendaSlipCard, Part } from './AgendaSlipCard';
+import { type AgendaCommands, AgendaSlipCard, owesPart, Parts } from './AgendaSlipCard';
 import {
   agendaCalendar,
   type CalendarDay,
@@ -181,10 +181,9 @@ function DayHead({ day, isToday }: { day: CalendarDay<ServerSlip>; isToday: bool
       <Num className="agenda-head__sum">
         {slips.length} · {formatAriary(totalAmount)}
       </Num>
-      {(nuBalance > 0 || embBalance > 0) && (
+      {owesPart(day) && (
         <p className="agenda-head__parts">
-          {nuBalance > 0 && <Part label="NU" amount={nuBalance} color="is-brand" />}
-          {embBalance > 0 && <Part label="Emb" amount={embBalance} color="is-warning" />}
+          <Parts nuBalance={nuBalance} embBalance={embBalance} />
         </p>
       )}
     </section>

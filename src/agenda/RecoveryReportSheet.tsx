@@ -137,9 +137,7 @@ function PrintChoice({ onPrint }: { onPrint: (paper: ReportPaper) => void }) {
     <div className="buttons">
       <Button onClick={print('58mm')}>58 mm</Button>
       <Button onClick={print('88mm')}>88 mm</Button>
-      <Button look="outline" onClick={() => setChoosing(false)}>
-        Annuler
-      </Button>
+      <Button onClick={() => setChoosing(false)}>Annuler</Button>
     </div>
   );
 }

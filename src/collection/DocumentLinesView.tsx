@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { toNumber } from '../kit/cents';
 import { DetailSection, InfoRow } from '../kit/DetailSection';
-import { formatNombre } from '../kit/formats';
+import { AR, formatNombre } from '../kit/formats';
 import { Name, Num } from '../kit/Num';
 import { lignesDocument, type SlipDocument, type SlipLine } from '../slips/slipRecord';
 import { type DocumentKind, documentKind } from './documentKind';
@@ -12,7 +12,7 @@ export function DocumentLinesView({ doc }: { doc: SlipDocument }) {
   const lines = lignesDocument(doc);
   if (lines.length === 0) return <p className="is-soft">Aucune ligne sur ce document.</p>;
   const sign = doc.type === 'creditNote' ? '−' : '';
-  const write = (amount: number | null | undefined) => `${sign}${formatNombre(amount, 3)} Ar`;
+  const write = (amount: number | null | undefined) => `${sign}${formatNombre(amount, 3)}${AR}`;
   const goods = lines.filter((line) => !isPackaging(line));
   const packaging = lines.filter(isPackaging);
   return (

@@ -6,7 +6,7 @@ type DateText = string | null | undefined;
 
 const THIN_SPACE = '\u202f';
 /** The blank before it does not break: an amount stays on one line. */
-const AR = '\u00a0Ar';
+export const AR = '\u00a0Ar';
 
 /** Whole Ariary: 1 235 Ar. */
 export const formatAriary = (amount: MaybeNumber): string => `${formatNombre(amount)}${AR}`;

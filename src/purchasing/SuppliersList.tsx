@@ -69,10 +69,13 @@ export function SuppliersList() {
     <main className="page">
       <PageHeader
         title="Fournisseurs"
-        subtitle={loading ? 'Chargement…' : countOf(shown)}
+        subtitle={loading ? 'Chargement…' : error === null && countOf(shown)}
         search={{ value: search, onChange: setSearch, placeholder: 'Nom, email, téléphone…' }}
         rightAction={
-          mayCreate && <IconButton icon="add" label="Nouveau fournisseur" onClick={() => setSheet({ name: 'form' })} />
+          mayCreate &&
+          error === null && (
+            <IconButton icon="add" label="Nouveau fournisseur" onClick={() => setSheet({ name: 'form' })} />
+          )
         }
       />
       <PullToRefresh onRefresh={refresh} className="list">

@@ -67,9 +67,7 @@ const AddressSearch = ({ address, busy, commands, look }: SectionState & PartPro
     <Button look={look} busy={busy} disabled={!address.trim()} onClick={commands.search}>
       {busy ? 'Recherche du poste serveur…' : 'Continuer'}
     </Button>
-    <Button look="outline" onClick={commands.cancel}>
-      Annuler
-    </Button>
+    <Button onClick={commands.cancel}>Annuler</Button>
   </form>
 );
 

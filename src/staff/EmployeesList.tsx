@@ -97,7 +97,7 @@ export function EmployeesList() {
           }
         </ReadView>
       </PullToRefresh>
-      {mayAdd && <RoundButton label="Nouveau" onClick={add} />}
+      {mayAdd && read.data && <RoundButton label="Nouveau" onClick={add} />}
 
       {sheet?.name === 'filters' && (
         <EmployeeFiltersSheet

@@ -12,7 +12,8 @@ interface CountToolsProps {
   isOpen: boolean;
   /** Nothing is said about it before the lines are there. */
   seesStock: boolean | undefined;
-  counts: Record<CountTab, number>;
+  /** None until the fiche is read. */
+  counts: Record<CountTab, number> | undefined;
   filter: CountFilter;
   onFilter: (changes: Partial<CountFilter>) => void;
 }
@@ -48,7 +49,7 @@ export function CountTools({ online, isOpen, seesStock, counts, filter, onFilter
           value,
           label: (
             <>
-              <span>{label}</span> <span className="badge">{formatNombre(counts[value])}</span>
+              <span>{label}</span> {counts && <span className="badge">{formatNombre(counts[value])}</span>}
             </>
           ),
         }))}

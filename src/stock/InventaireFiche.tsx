@@ -128,7 +128,7 @@ function CountFichePage({ id }: { id: string }) {
         online={online}
         isOpen={fiche !== undefined && !isClosed}
         seesStock={lines.length > 0 ? seesStock : undefined}
-        counts={counts}
+        counts={fiche && counts}
         filter={filter}
         onFilter={choose}
       />

@@ -51,6 +51,7 @@ export function StockMovementsList() {
   const filters = (kind === 'all' ? 0 : 1) + (warehouseId ? 1 : 0);
   const isLoading = catalogue.loading || (catalogue.reading && catalogue.error !== null);
   const isFailed = catalogue.error !== null || failure?.page === 'first';
+  const hasNone = history.reading !== 'first' && kept.length === 0 && isEnd;
   return (
     <main className="page">
       <PageHeader
@@ -73,7 +74,7 @@ export function StockMovementsList() {
       <WarehouseBar name={currentWarehouseName} onChange={changeWarehouse} />
       <TabBar label="Type d’article" options={ITEM_TYPE_TABS} value={tab} onChange={setTab} />
       <PullToRefresh
-        className={followed || isLoading ? 'list' : 'scroll--centre'}
+        className={isLoading || !(isFailed || !followed || hasNone) ? 'list' : 'scroll--centre'}
         onRefresh={async () => {
           await catalogue.refresh();
           await history.readFirst();

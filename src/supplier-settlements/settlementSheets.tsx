@@ -61,7 +61,9 @@ const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[
   invoice: {
     changes: true,
     draw: ({ facts: { settlement }, supplier, onSaved, onClose }) =>
-      supplier && <SupplierInvoiceSheet open {...{ settlement, supplier, onSaved, onClose }} />,
+      supplier && (
+        <SupplierInvoiceSheet open settlement={settlement} supplier={supplier} onSaved={onSaved} onClose={onClose} />
+      ),
   },
   creditNote: {
     changes: true,
@@ -71,7 +73,10 @@ const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[
           open
           mode={mode}
           sourceInvoice={invoice}
-          {...{ settlement, supplier, onSaved, onClose }}
+          settlement={settlement}
+          supplier={supplier}
+          onSaved={onSaved}
+          onClose={onClose}
         />
       ),
   },
@@ -141,7 +146,7 @@ const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[
   },
   statement: {
     draw: ({ facts: { settlement }, documents, totals, onClose }) => (
-      <AccountStatementSheet open {...{ settlement, documents, totals, onClose }} />
+      <AccountStatementSheet open settlement={settlement} documents={documents} totals={totals} onClose={onClose} />
     ),
   },
   packaging: {
@@ -150,7 +155,9 @@ const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[
         open
         invoices={documents.filter(({ type }) => type === 'invoice')}
         creditNotes={documents.filter(({ type }) => type === 'creditNote')}
-        {...{ settlement, packagingPayments, onClose }}
+        settlement={settlement}
+        packagingPayments={packagingPayments}
+        onClose={onClose}
       />
     ),
   },

@@ -4,7 +4,7 @@ import { Button, SmallButton } from '../kit/Button';
 import { toNumber } from '../kit/cents';
 import { AmountInput } from '../kit/fields/AmountInput';
 import { ajouterArrondi } from '../kit/fields/amount';
-import { formatAriary, formatNombre } from '../kit/formats';
+import { formatAriary } from '../kit/formats';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
@@ -31,7 +31,7 @@ export function OpenTreasurySheet({ treasury, ...sheet }: OpenTreasurySheetProps
 
   const enter = (typed: number | '') => {
     const isTooHigh = leftover + Number(typed) > HIGHEST_BALANCE;
-    showAlert(isTooHigh ? `Montant trop élevé (max ${formatNombre(HIGHEST_BALANCE)} Ar)` : undefined);
+    showAlert(isTooHigh ? `Montant trop élevé (max ${formatAriary(HIGHEST_BALANCE)})` : undefined);
     setFund(isTooHigh ? (fund ?? '') : typed);
   };
   const open = () => write(total, () => openTreasury(treasury, ajouterArrondi(leftover, Number(fund ?? 0))));

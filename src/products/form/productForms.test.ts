@@ -178,5 +178,5 @@ test('prices keep their decimals, and a surcharge its sign', () => {
     discountText(5),
     discountText('-5'),
     discountText(0),
-  ]).toEqual(['0,3 Ar', '0 Ar', '-5%', '+5%', '']);
+  ]).toEqual(['0,3\u00a0Ar', '0\u00a0Ar', '-5%', '+5%', '']);
 });
