@@ -2,6 +2,7 @@
 import { describe, expect, test } from 'vitest';
 import type { Levers } from '../../dev-server/levers';
 import { startCollector } from '../../tests/support/collector';
+import { WAITING_PRESS } from '../../tests/support/press';
 import { receipt } from '../../tests/support/receipts';
 import type { Order } from '../orders/orderRecord';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
@@ -38,8 +39,6 @@ interface Write {
   times(phone: Phone): number;
 }
 
-const PRESS = { isLatest: () => true, holdsButton: () => true, isOpen: () => true, startLimit() {}, close() {} };
-
 const WRITES: Record<string, Write> = {
   'a cash movement, by the journal': {
     username: 'admin',
@@ -72,7 +71,7 @@ const WRITES: Record<string, Write> = {
       entry.add(entry.catalogue.read().products.find(({ id }) => id === 'P1')!, 17, null);
       return async () => {
         if (isRecorded) return;
-        await saving.save(PRESS).catch((error: Error) => {
+        await saving.save(WAITING_PRESS).catch((error: Error) => {
           if (!isRecorded && !saving.orderIn(error.message)) throw error;
         });
       };

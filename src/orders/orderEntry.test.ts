@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { WAITING_PRESS } from '../../tests/support/press';
 import { type Answer, late, startWithAnswers } from '../../tests/support/serverAnswers';
 import type { Client } from '../client-records/clientRecord';
 import { clientsOfWarehouse, searchClients } from './clientChoice';
@@ -161,13 +162,12 @@ test('no check says that nothing was recorded while a send is in doubt', async (
   entry.add(entry.catalogue.read().products[0]!, 2, null);
   const saving = createOrderSave(entry, { say: () => {}, onSuccess: () => {} });
   saving.open();
-  const press = { isLatest: () => true, holdsButton: () => true, isOpen: () => true, close() {}, startLimit() {} };
-  await expect(saving.save(press)).rejects.toThrow("rien n'a été enregistré");
+  await expect(saving.save(WAITING_PRESS)).rejects.toThrow("rien n'a été enregistré");
 
   answers['/clients/C1'] = ALL['/clients'][0];
   const { answer } = server;
   server.answer = (request) => (request.path.endsWith('delivery-order-save') ? { status: 504 } : answer(request));
-  await expect(saving.save(press)).rejects.toThrow(MSG_REPONSE_PERDUE);
+  await expect(saving.save(WAITING_PRESS)).rejects.toThrow(MSG_REPONSE_PERDUE);
   delete answers['/clients/C1'];
-  await expect(saving.save(press)).rejects.toThrow(MSG_REPONSE_PERDUE);
+  await expect(saving.save(WAITING_PRESS)).rejects.toThrow(MSG_REPONSE_PERDUE);
 });

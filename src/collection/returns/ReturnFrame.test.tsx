@@ -45,7 +45,7 @@ beforeEach(async () => {
   phone = createPhone();
   installPlatform(phone.platform);
   vi.clearAllMocks();
-  slip = { id: `S${++slips}`, documents: [{ id: 'F1', type: 'invoice' }] } as SettlementSlip;
+  slip = { id: `S${++slips}`, documents: [{ id: 'F1', type: 'invoice' }] } as unknown as SettlementSlip;
   root = createRoot(document.body.appendChild(document.createElement('div')));
   await act(async () => root.render(<Sheet />));
 });

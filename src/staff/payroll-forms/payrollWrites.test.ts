@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { contradictions } from '../../../tests/support/books';
 import { startCollector } from '../../../tests/support/collector';
+import { WAITING_PRESS } from '../../../tests/support/press';
 import { MSG_ETAT_SERVEUR_ILLISIBLE } from '../../journal/record';
 import type { Treasury } from '../../treasury/treasuryRecord';
 import type { EmployeePay } from '../payroll/payrollReads';
@@ -15,7 +16,6 @@ beforeEach(async () => {
   payer = await startPayer();
 });
 
-const PRESS = { isLatest: () => true, holdsButton: () => true, isOpen: () => true, close() {}, startLimit() {} };
 const JANUARY = '2027-01';
 const HOUR = 3_600_000;
 
@@ -64,19 +64,21 @@ async function startPayer(username = 'chef') {
           .readEmployeePay(id)
           .catch(() => null);
       const press = { form: { ...payslip, ...typed }, pay, treasuries: treasuries(), refresh, begun };
-      return answerTo(app().paySalary(press, PRESS));
+      return answerTo(app().paySalary(press, WAITING_PRESS));
     },
     async advance(id: string, typed: Partial<AdvanceForm> = {}) {
       const { employee } = await read(id);
       const begun = open<AdvanceEntry>('avance', id);
       const press = { form: { ...advance, ...typed }, employee, treasuries: treasuries(), begun };
-      return answerTo(app().giveAdvance(press, PRESS));
+      return answerTo(app().giveAdvance(press, WAITING_PRESS));
     },
     async change(shown: SalaryAdvance, typed: Partial<AdvanceForm>) {
       const { employee } = await read(shown.employeeId);
       const begun = open<AdvanceChange>('avance-modif', shown.id);
       const form = { ...advance, amount: shown.amount!, ...typed };
-      return answerTo(app().changeAdvance({ form, employee, treasuries: treasuries(), begun, advance: shown }, PRESS));
+      return answerTo(
+        app().changeAdvance({ form, employee, treasuries: treasuries(), begun, advance: shown }, WAITING_PRESS),
+      );
     },
     async bonus(amount: number) {
       const { employee } = await read('E1');
