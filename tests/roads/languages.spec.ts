@@ -10,13 +10,13 @@ test('in Arabic, a payment whose answer is lost is understood, recorded once and
 }) => {
   const page = await openPhone({ username: 'recouvre', path: '/profil' });
   const go = (path: string) => page.evaluate((hash) => location.assign(hash), `#${path}`);
-  const act = async (name: keyof typeof arabic) => {
+  const act = async (name: string | RegExp) => {
     await tap(page, arabic.Actions);
-    await tap(page, arabic[name]);
+    await tap(page, name);
   };
   await page.getByRole('radio', { name: 'العربية' }).click();
   await go('/bordereaux/S13');
-  await act('Ajouter un paiement');
+  await act(arabic['Ajouter un paiement']);
   await tap(page, /^تحصيل الكل: .90/);
   business.levers.loseNextAnswer({ path: 'settlement-add-payment' });
   business.levers.refuseNext({ path: '/payments/', status: 503, times: 2 });
@@ -27,7 +27,7 @@ test('in Arabic, a payment whose answer is lost is understood, recorded once and
   expect(moneyOf(business, 'S13')).toEqual([90_000]);
 
   await page.goBack();
-  await act('Imprimer 58 mm');
+  await act(/58 mm/);
   await expect.poll(() => prints.length).toBe(1);
   expect(prints[0]!.html).toContain('<html lang="ar" dir="rtl">');
   expect(prints[0]!.html).toContain('<span>الرصيد المتبقي</span>');
