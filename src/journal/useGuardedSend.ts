@@ -3,6 +3,7 @@ import { createScreenState } from '../kit/screenState';
 import { useLatest } from '../kit/useLatest';
 import { platform } from '../link/platform';
 import { messageErreurEcriture } from './delivery';
+import { watchLostAnswers } from './lostAnswers';
 import { sameJson } from './marker';
 
 /**
@@ -53,6 +54,8 @@ export interface Press {
   close(): void;
   /** With `startsLimit`: the time limit counts from here. */
   startLimit(): void;
+  /** A part of the write is recorded: no later failure may say that nothing was. */
+  partStored(): void;
 }
 
 export interface SendOptions {
@@ -82,6 +85,7 @@ export function createGuard(onClose: () => unknown) {
   let latest: object = {};
   let latestChoice: unknown;
   let opening: object | undefined;
+  let lostAnswers = watchLostAnswers();
   /** Ends with all writes that were begun. */
   let underWay: Promise<unknown> = Promise.resolve();
 
@@ -92,6 +96,7 @@ export function createGuard(onClose: () => unknown) {
       opening = {};
       if (!state().busy) {
         latest = {};
+        lostAnswers = watchLostAnswers();
         change({ alert: undefined });
       }
       return () => {
@@ -122,7 +127,11 @@ export function createGuard(onClose: () => unknown) {
       let cancelLimit = () => {};
       const startLimit = () => {
         cancelLimit();
-        if (timeoutMs !== null) cancelLimit = platform.after(timeoutMs, () => end(timeoutText));
+        if (timeoutMs === null) return;
+        cancelLimit = platform.after(timeoutMs, () => {
+          lostAnswers.doubt();
+          end(timeoutText);
+        });
       };
       const press: Press = {
         isLatest,
@@ -130,6 +139,7 @@ export function createGuard(onClose: () => unknown) {
         isOpen,
         isAwaited,
         startLimit,
+        partStored: lostAnswers.doubt,
         close() {
           if (isOpen() && isAwaited()) onClose();
         },
@@ -141,9 +151,10 @@ export function createGuard(onClose: () => unknown) {
         try {
           if (waits) await earlier;
           if (!waits || (isLatest() && isOpen())) await write(press);
+          if (isLatest()) lostAnswers.settled();
           end();
         } catch (error) {
-          end(failureText(error));
+          end(failureText(lostAnswers.worded(error)));
         } finally {
           cancelLimit();
         }

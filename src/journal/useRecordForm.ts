@@ -1,10 +1,9 @@
 import { useRef, useState } from 'react';
 import { useLatest } from '../kit/useLatest';
-import { erreurPeutEtreEnregistree, isTurnedAway, messageErreurEcriture } from './delivery';
-import { MSG_VERIFICATION_IMPOSSIBLE, NothingSent } from './record';
+import { messageErreurEcriture } from './delivery';
 import { useGuardedSend } from './useGuardedSend';
 
-/** Called before each request of a save: ends the run when the user has pressed again since. */
+/** Called before each further request of a save: ends the run when the user has pressed again since. */
 export type GoOn = () => void;
 
 interface RecordFormOptions<Entries, Saved> {
@@ -42,7 +41,6 @@ export function useRecordForm<Entries extends object, Saved>(form: RecordFormOpt
   const latestTyped = useLatest(typed);
   const entries: Entries = { ...form.opening, ...typed };
   const isInDoubt = useRef(false);
-  const isAnswerLost = useRef(false);
   const { send, ...guard } = useGuardedSend(true, () => {
     form.onClose();
     if (isInDoubt.current) form.onDoubt?.();
@@ -61,23 +59,18 @@ export function useRecordForm<Entries extends object, Saved>(form: RecordFormOpt
         const goOn = () => {
           if (!press.isLatest()) throw new Error('The user has pressed again');
         };
-        await form.checkStored?.(entries).catch((error) => {
-          // "Nothing was recorded" would be believed of the save in doubt too.
-          throw isInDoubt.current && error instanceof NothingSent ? new Error(MSG_VERIFICATION_IMPOSSIBLE) : error;
-        });
+        await form.checkStored?.(entries);
         goOn();
         // A sheet that was closed meanwhile writes nothing.
         if (!press.isOpen()) return;
         isInDoubt.current = true;
-        const saved = await form.save(entries, goOn).catch((error) => {
-          if (isAnswerLost.current && isTurnedAway(error ?? {})) throw new Error(MSG_VERIFICATION_IMPOSSIBLE);
-          isAnswerLost.current ||= erreurPeutEtreEnregistree(error);
-          throw error;
+        const saved = await form.save(entries, () => {
+          goOn();
+          press.partStored();
         });
         if (saved !== false) form.onSaved(saved);
         goOn();
         isInDoubt.current = false;
-        isAnswerLost.current = false;
         // What was typed since is still to be saved.
         if (saved !== false && latestTyped.current === typed) press.close();
       },

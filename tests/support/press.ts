@@ -7,5 +7,6 @@ export const WAITING_PRESS: Press = {
   isOpen: () => true,
   isAwaited: () => true,
   startLimit() {},
+  partStored() {},
   close() {},
 };

@@ -1,3 +1,4 @@
+import { NothingSent } from '../../journal/record';
 import { saveRecord, timeNow } from '../../journal/saveRecord';
 import type { NewEntry } from '../../journal/storeOnce';
 import type { GoOn } from '../../journal/useRecordForm';
@@ -33,7 +34,7 @@ export async function saveWarehouseSettings(
     queryCollection<ProductWarehouse>('product_warehouses', { where: place }),
   ]).catch((error) => {
     const reason = texteErreurLecture(error);
-    throw new Error(`Lecture de la configuration actuelle impossible : ${reason}. Rien n’a été enregistré.`);
+    throw new NothingSent(`Lecture de la configuration actuelle impossible : ${reason}. Rien n’a été enregistré.`);
   });
   goOn();
   await saveRecord({
