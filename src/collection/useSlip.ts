@@ -18,7 +18,7 @@ export interface SlipReading {
   failure?: { introuvable: boolean; message: string };
   /** Gives what it has read; nothing when it failed. */
   read: () => Promise<SettlementSlip | undefined>;
-  /** The same of the latest `read`, which may still be under way; of another one where it lacks what this phone has recorded. */
+  /** The same of the latest `read`, which may still be under way. It reads again where that lacks what this phone recorded. */
   latest: () => Promise<SettlementSlip | undefined>;
 }
 

@@ -29,8 +29,8 @@ export interface DocumentsReading {
   /** Reads them behind an open sheet: what is shown stays when that fails. */
   readBehind: () => Promise<Documents | undefined>;
   /**
-   * What the latest of these reads gives, which may still be under way; what another one gives where it lacks what this phone
-   * has recorded. Nothing when it failed.
+   * What the latest of these reads gives, which may still be under way; nothing when it failed. It reads again where that
+   * lacks what this phone has recorded.
    */
   latest: () => Promise<Documents | undefined>;
 }
