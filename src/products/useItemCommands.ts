@@ -1,5 +1,5 @@
+import { useOneAction } from '../journal/useOneAction';
 import { recordPath } from '../kit/reads/reads';
-import { useOneAction } from '../kit/useOneAction';
 import { apiRequest } from '../link/apiRequest';
 import { type CatalogueItem, type Kind, nameOf } from './catalogueKinds';
 import { deleteItem } from './deleteItem';

@@ -1,8 +1,8 @@
+import { useOneAction } from '../journal/useOneAction';
 import { deleteRecord } from '../kit/controleSuppression';
 import { formatAriary } from '../kit/formats';
 import { isTrue } from '../kit/reads/recordValues';
 import type { Confirm } from '../kit/sheets/ConfirmProvider';
-import { useOneAction } from '../kit/useOneAction';
 import { nouvelUuid } from '../link/keys';
 import { type CaisseReferences, MSG_VERIFICATION_RESEAU, referencesCaisse } from './earlierEntries';
 import type { Treasury } from './treasuryRecord';

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
+import { useConfirm } from '../kit/sheets/ConfirmProvider';
 import { type ErreurApi, messageOf } from '../link/errors';
-import { useConfirm } from './sheets/ConfirmProvider';
 
 /**
  * Runs one action at a time on the records of a page or section, and tells why one failed. `onDoubt`: nobody knows what
