@@ -239,7 +239,7 @@ async function payBack(stored: SalaryAdvance, employee: Employee): Promise<Advan
     await countMoves(stored.id, { type: 'out', amount }),
     await countMoves(stored.id, { type: 'in', amount }),
   ];
-  // The office may pay out under other ids than those by which this phone knows an advance. Phones approve what has left.
+  // The office may pay out under other ids than those by which this phone knows an advance: it counts as paid once approved.
   const isFromPhone = /^ADV[0-9a-f]{20}$/.test(stored.id);
   if (isFromPhone && out.n <= back.n) return undefined;
   const description = `Annulation avance employé: ${employeeName(employee)}`;

@@ -69,8 +69,8 @@ export function bonusAbsenceRefusal(
 const MSG_DEDUCTED = 'Cette absence est déjà liée à un paiement de salaire et ne peut être modifiée.';
 
 /**
- * Gives false when an earlier entry turns out to be recorded: this one has not been sent. Whoever has typed the same one since he
- * `openedAt` the sheet, in ms, may want a second.
+ * Gives false when an earlier entry turns out to be recorded: this one has not been sent. An equal one counts as this one only
+ * when it left after `openedAt`, in ms, when the sheet was opened: else a second one may be meant.
  */
 export async function recordBonusAbsence(
   kind: BonusAbsenceKind,
