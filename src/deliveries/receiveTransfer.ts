@@ -19,7 +19,7 @@ export const MSG_RECEPTION_IN_DOUBT =
   'La réponse s’est perdue en route : le transfert a peut-être été réceptionné. Appuyez de nouveau sur « Confirmer » : le poste reconnaît cette réception (10 minutes) et ne la refait pas ; le stock n’est jamais compté deux fois.';
 
 const MSG_CHANGED =
-  'Ce transfert a été modifié depuis son affichage. Vérifiez ce qui est affiché maintenant, puis appuyez de nouveau sur « Confirmer ».';
+  'Ce transfert a été modifié depuis son affichage. Vérifiez les quantités, puis appuyez de nouveau sur « Confirmer ».';
 
 /**
  * Brings a transfer into the stock, once. It is read first in any case: the list that showed it may be hours old, an earlier
