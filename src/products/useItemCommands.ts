@@ -21,7 +21,7 @@ export function useItemCommands({ onArchived, onDeleted, onDoubt, linkedProduct 
       await apiRequest(recordPath(kind, item.id), { method: 'PATCH', body: { isArchived } });
       onArchived?.(kind, item, isArchived);
     } catch (error) {
-      await tellFailure(error, failure);
+      await tellFailure(item.id, error, failure);
     }
   };
 
