@@ -42,6 +42,25 @@ test('a debt does not look settled while its documents cannot be read', async ({
   await expect(owed(page)).toHaveText('495 000 Ar');
 });
 
+test('after a credit note in doubt nobody reads what was due before it', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone(settlement('BF03'));
+  await act(page, /^Avoir comptable NU/);
+  await page.getByRole('textbox', { name: "Montant de l'avoir" }).fill('60000');
+  await page.getByRole('switch', { name: /^Je confirme/ }).click();
+  business.levers.loseNextAnswer({ path: 'supplier-add-credit-note' });
+  business.levers.refuseNext({ method: 'GET', path: '/supplier_documents/', status: 503 });
+  await tap(page, "Enregistrer l'avoir");
+  await expect(sheet(page)).toContainText('peut-être');
+  business.levers.refuseNext({ path: '/supplier_documents/query', status: 503 });
+  await tap(page, 'Annuler');
+  await expect(page.getByRole('heading', { name: 'Connexion impossible' })).toBeVisible();
+  await page.getByRole('button', { name: 'Réessayer' }).click();
+  await expect(owed(page)).toHaveText('4 000 Ar');
+});
+
 test('an invoice is taken from an order, whose transport counts once', async ({
   openPhone,
   practice: { business },

@@ -61,7 +61,7 @@ test('a return that its user no longer waits for still keeps him from paying wha
   await expect(confirmDue(slip.id, due, async () => undefined)).rejects.toThrow('peut être en retard');
 });
 
-test('a late answer leaves the sheet to the return that was entered since', async () => {
+test('a late answer leaves the sheet to the return that was entered since, and says that it was not sent', async () => {
   const answers: ((answer: unknown) => void)[] = [];
   server.send = () => new Promise((answer) => answers.push(answer));
   await giveBack(3);
@@ -70,4 +70,5 @@ test('a late answer leaves the sheet to the return that was entered since', asyn
   await act(async () => answers[0]!({}));
   expect(page.onSuccess).toHaveBeenCalledWith('3 bouteilles');
   expect(page.onClose).not.toHaveBeenCalled();
+  expect(sending.message?.text).toMatch(/« 3 bouteilles ».* était déjà enregistré.* il n’a PAS été envoyé/);
 });

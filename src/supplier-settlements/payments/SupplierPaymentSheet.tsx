@@ -69,7 +69,11 @@ function Payment({
     precedent,
     bloque: isBlocked,
     reverifier: session.check,
-    nouveau: session.startAnew,
+    nouveau() {
+      session.startAnew();
+      // Nobody pays what was due before it.
+      onPartPaid();
+    },
     fermer: session.hide,
   };
 
@@ -86,6 +90,7 @@ function Payment({
               onPartPaid();
             },
             () => confirmDue(settlement.id, balances, latestBalances),
+            press.isAwaited,
           ),
         );
         if (!isPaid) return void onPartPaid();
