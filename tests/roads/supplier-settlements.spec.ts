@@ -49,7 +49,7 @@ test('after a credit note in doubt nobody reads what was due before it', async (
   const page = await openPhone(settlement('BF03'));
   await act(page, /^Avoir comptable NU/);
   await page.getByRole('textbox', { name: "Montant de l'avoir" }).fill('60000');
-  await page.getByRole('switch', { name: /^Je confirme/ }).click();
+  await page.getByRole('checkbox', { name: /^Je confirme/ }).click();
   business.levers.loseNextAnswer({ path: 'supplier-add-credit-note' });
   business.levers.refuseNext({ method: 'GET', path: '/supplier_documents/', status: 503 });
   await tap(page, "Enregistrer l'avoir");

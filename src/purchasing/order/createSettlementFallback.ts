@@ -59,8 +59,8 @@ export async function createSettlementFallback(
 }
 
 /**
- * The settlement in which an order that points to none is a debt already. What an attempt has left without an invoice is finished
- * where it stands: in the settlement `into`.
+ * The settlement in which an order that points to none is a debt already. `into`: where its invoice is to go now; an attempt
+ * may have begun that settlement for it, and left it without one.
  */
 export async function settlementOwing(
   order: PurchaseOrder,

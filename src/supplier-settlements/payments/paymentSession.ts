@@ -133,7 +133,7 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
   };
 }
 
-/** The application ended before its user closed the sheet: he is told once more which part is recorded. */
+/** The application has ended under the open sheet: its user is told once more which part is recorded. */
 function tellAgain(id: string): void {
   const marker = lireEcriture(PAYMENT, id);
   if (!marker || !isPartlySettled(marker)) return;
