@@ -1,8 +1,8 @@
 import type { Client } from '../client-records/clientRecord';
+import { useOneAction } from '../journal/useOneAction';
 import { confirmerSuppression, deleteRecord } from '../kit/controleSuppression';
 import { recordPath } from '../kit/reads/reads';
 import type { Confirm } from '../kit/sheets/ConfirmProvider';
-import { useOneAction } from '../kit/useOneAction';
 import { apiRequest } from '../link/apiRequest';
 import { controlerClient } from './clientReferences';
 

@@ -219,7 +219,13 @@ export function DeliveriesList() {
           }
           onBlocked={close}
         >
-          <ReceptionTransfertSheet open transfer={sheet.transfer} onClose={close} onSuccess={lists.refresh} />
+          <ReceptionTransfertSheet
+            open
+            transfer={sheet.transfer}
+            onClose={close}
+            onSuccess={lists.refresh}
+            onDoubt={lists.refresh}
+          />
         </DocumentLockBlocker>
       )}
       {sheet?.name === 'convert' && (

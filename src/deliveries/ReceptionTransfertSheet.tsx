@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useSheetWrite, type WritingSheet } from '../journal/useSheetWrite';
 import { Button } from '../kit/Button';
 import { formatAriary, formatDateHeureComplete, formatNombre } from '../kit/formats';
@@ -6,10 +6,9 @@ import { BACK } from '../kit/homonyms';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
-import { currentUser } from '../link/session';
 import { usePermissions } from '../shell/rights';
 import { RECEPTION, receiveTransfer } from './receiveTransfer';
-import { receptionBody, type StockTransfer, transferUnits } from './stockTransfer';
+import { type StockTransfer, transferUnits } from './stockTransfer';
 import { TransferKind } from './TransferKind';
 import { TransferLines } from './TransferLines';
 
@@ -25,7 +24,8 @@ export function ReceptionTransfertSheet({ open, transfer, ...sheet }: ReceptionT
 
 const RIGHT = 'warehouses:receive_transfer';
 
-function Reception({ transfer, ...sheet }: { transfer: StockTransfer } & WritingSheet) {
+function Reception({ transfer: given, ...sheet }: { transfer: StockTransfer } & WritingSheet) {
+  const [transfer, show] = useState(given);
   const { busy, alert, write, close } = useSheetWrite(RECEPTION, transfer.id, {
     ...sheet,
     failure: 'Erreur lors de la réception',
@@ -37,7 +37,7 @@ function Reception({ transfer, ...sheet }: { transfer: StockTransfer } & Writing
   const confirm = () =>
     write(transfer.id, async (press) => {
       if (!can(RIGHT)) throw new Error("Vous n'avez pas la permission de réceptionner les transferts.");
-      return receiveTransfer(press, transfer.id, receptionBody(transfer, currentUser()));
+      return receiveTransfer(press, transfer, show);
     });
 
   const { number, fromWarehouseName, toWarehouseName, notes } = transfer;

@@ -143,6 +143,16 @@ describe('an order has one delivery note', () => {
     void first.confirm(first.view(), true);
     await shop.phone.advance(20_000);
     await shop.restart();
+    // The link holds for one read of the order.
+    const { levers } = shop.business;
+    const path = `/orders/${B}`;
+    levers.changeNextAnswer(
+      () => {
+        levers.refuseNext({ path, status: 503, error: 'Base occupée' });
+        return {};
+      },
+      { path },
+    );
     const second = await shop.open(B);
     expect(second.told.result).toMatchObject({ etat: 'dejaCree', numero: shop.notesOf(B)[0]!.number, modifie: null });
   });

@@ -61,7 +61,8 @@ export async function ouvrirTransformation(options: OpeningOptions): Promise<Ope
   }
   const bc = read.doc;
   if (bc.status !== 'pending') {
-    const finding = cleEnvoyee(orderId) ? await verifierBlDejaCree(lecturesConversion, orderId, key) : undefined;
+    const reads = { ...lecturesConversion, lireBc: async () => read };
+    const finding = cleEnvoyee(orderId) ? await verifierBlDejaCree(reads, orderId, key) : undefined;
     if (finding && 'id' in finding) oublierCle(orderId);
     if (finding?.etat === 'cree') return alreadyCreated(finding);
     return { etat: 'refus', message: msgNoLongerPending(order), horsAttente: true };

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { startCollector } from '../../tests/support/collector';
-import type { StockTransfer } from './stockTransfer';
+import type { StockTransfer, StockTransferLine } from './stockTransfer';
 
 /** The transfer of a worked example: 120 units of P1, 10 crates K1 and 120 units of P2, which its screen shows as 5. */
 const ID = 'TR1';
@@ -17,7 +17,6 @@ async function startShop() {
   const phone = await startCollector(
     async () => ({
       ...(await import('./receiveTransfer')),
-      ...(await import('./stockTransfer')),
       ...(await import('../journal/marker')),
       ...(await import('../journal/useGuardedSend')),
     }),
@@ -25,13 +24,13 @@ async function startShop() {
   );
   const { business } = phone;
   business.areas.stockTransfers.checksStatus = false;
-  const transfer = business.collection('stock_transfers').get(ID) as unknown as StockTransfer;
+  let shown = structuredClone(business.collection('stock_transfers').get(ID)) as unknown as StockTransfer;
   return {
     ...phone,
     stock: () => ['P1', 'K1', 'P2'].map((itemId) => business.areas.stock.at('3', itemId)),
     /** Opens the sheet. */
     open() {
-      const { createGuard, holdEcriture, receiveTransfer, receptionBody, RECEPTION } = phone.app();
+      const { createGuard, holdEcriture, receiveTransfer, RECEPTION } = phone.app();
       const seen = { received: 0, isOpen: true };
       const guard = createGuard(() => {
         seen.isOpen = false;
@@ -45,7 +44,7 @@ async function startShop() {
         close: guard.close,
         async press(waitMs = 200_000): Promise<string | undefined> {
           guard.send(async (press) => {
-            if (!(await receiveTransfer(press, ID, receptionBody(transfer, null)))) return;
+            if (!(await receiveTransfer(press, shown, (now) => (shown = now)))) return;
             seen.received++;
             press.close();
           });
@@ -68,7 +67,7 @@ test('a lost answer, a press without a link, and another one: the goods come in 
   expect(stock()).toEqual(AFTER);
   await phone.setOnline(false);
   business.levers.endLinks();
-  expect(await sheet.press()).toMatch(IN_DOUBT);
+  expect(await sheet.press()).toMatch(/^Impossible de vérifier/);
   await phone.setOnline(true);
   await phone.advance(60_000);
   expect(await sheet.press()).toBeUndefined();
@@ -95,6 +94,25 @@ test('a transfer that another phone has received since is not received again', a
   const sheet = open();
   expect(await sheet.press()).toBeUndefined();
   expect([sheet.seen.received, stock()]).toEqual([1, BEFORE]);
+});
+
+test('a transfer that the office has corrected since is shown anew before it comes in', async () => {
+  const { business, open, stock } = shop;
+  const transfers = business.collection('stock_transfers');
+  const [first, ...others] = transfers.get(ID)!.lines as StockTransferLine[];
+  transfers.update(ID, { lines: [{ ...first, quantity: Number(first!.quantity) / 10 }, ...others] });
+  const sheet = open();
+  expect(await sheet.press()).toMatch(/^Ce transfert a été modifié/);
+  expect(stock()).toEqual(BEFORE);
+  expect(await sheet.press()).toBeUndefined();
+  expect(stock()).toEqual([452, 45, 123]);
+});
+
+test('nothing comes in while nobody can tell whether it was corrected', async () => {
+  const { business, open, stock } = shop;
+  business.levers.refuseNext({ path: 'stock_transfers', status: 503, error: 'Base occupée' });
+  expect(await open().press()).toMatch(/^Impossible de lire/);
+  expect(stock()).toEqual(BEFORE);
 });
 
 test('a clear refusal is told, and the next press is a new one', async () => {

@@ -57,6 +57,12 @@ export const shownUnits = (line: StockTransferLine): number =>
 export const transferUnits = (transfer: Pick<StockTransfer, 'lines'>): number =>
   receivedLines(transfer).reduce((sum, line) => sum + unitsIn(line), 0);
 
+/** What its reception changes in which stock, as JSON. */
+export const whatEnters = (transfer: StockTransfer) => [
+  transfer.toWarehouseId,
+  ...receivedLines(transfer).map((line) => [line.itemName, unitsIn(line)]),
+];
+
 /** Every line is received in full. */
 export function receptionBody(transfer: StockTransfer, user: MobileUser | null) {
   const userName = user?.fullName || user?.username;

@@ -15,6 +15,8 @@ export function watchLostAnswers() {
     settled() {
       isInDoubt = false;
     },
+    /** What says that nothing was recorded, where that can be said. */
+    denial: <Text>(text: Text): Text | string => (isInDoubt ? MSG_VERIFICATION_IMPOSSIBLE : text),
     /** The failure that the user may be told. */
     worded(error: unknown): unknown {
       const recordedNothing = error instanceof NothingSent || isTurnedAway(error ?? {});

@@ -11,13 +11,18 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 const offline = () => new ErreurApi(0, 'Rien n’a été enregistré : pas de connexion');
 const lost = () => new ErreurApi(0, 'Peut-être enregistrée', { peutEtreEnregistre: true });
-const failures = [offline(), lost(), offline()];
+/** What becomes of each press. */
+let ends: { isPartStored?: true; failure: Error }[];
 
 function Form() {
   const form = useRecordForm({
     opening: {},
     check: () => null,
-    save: () => Promise.reject(failures.shift()),
+    async save(_, goOn) {
+      const { isPartStored, failure } = ends.shift()!;
+      if (isPartStored) goOn();
+      throw failure;
+    },
     onSaved() {},
     onClose() {},
   });
@@ -28,14 +33,18 @@ function Form() {
   );
 }
 
-test('a save that never left says nothing of the one before it, whose answer was lost', async () => {
+test.each<[string, typeof ends]>([
+  ['an earlier one whose answer was lost', [{ failure: lost() }, { failure: offline() }]],
+  ['what it has stored itself', [{ isPartStored: true, failure: offline() }]],
+])('a save that could not leave does not deny %s', async (_, later) => {
+  ends = [{ failure: offline() }, ...later];
   const phone = createPhone();
   installPlatform(phone.platform);
   const root = createRoot(document.body.appendChild(document.createElement('div')));
   await act(async () => root.render(<Form />));
   const button = document.querySelector('button')!;
   const alerts: string[] = [];
-  while (failures.length > 0) {
+  while (ends.length > 0) {
     await act(async () => {
       button.click();
       await phone.settle();
@@ -43,9 +52,6 @@ test('a save that never left says nothing of the one before it, whose answer was
     alerts.push(button.textContent);
   }
   await act(async () => root.unmount());
-  expect(alerts).toEqual([
-    'Rien n’a été enregistré : pas de connexion',
-    'Peut-être enregistrée',
-    expect.stringContaining('Impossible de vérifier si la saisie précédente a été enregistrée'),
-  ]);
+  expect(alerts[0]).toBe('Rien n’a été enregistré : pas de connexion');
+  expect(alerts.at(-1)).toMatch(/^Impossible de vérifier si la saisie précédente a été enregistrée/);
 });

@@ -3,7 +3,7 @@ import { useLatest } from '../kit/useLatest';
 import { messageErreurEcriture } from './delivery';
 import { useGuardedSend } from './useGuardedSend';
 
-/** Called before each further request of a save: ends the run when the user has pressed again since. */
+/** Called between the writes of a save, and not before the first: ends the run when the user has pressed again since. */
 export type GoOn = () => void;
 
 interface RecordFormOptions<Entries, Saved> {

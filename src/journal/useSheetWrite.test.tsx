@@ -15,11 +15,16 @@ let root: ReturnType<typeof createRoot>;
 let answers: (() => void)[];
 
 function Sheet({ choice }: { choice: string }) {
-  const { write, close } = useSheetWrite('report', 'S1', { ...page, failure: '' });
+  const { write, close, alert } = useSheetWrite('report', 'S1', {
+    ...page,
+    failure: '',
+    overtaken: 'Le premier est là',
+  });
   const run = () => new Promise<void>((end) => answers.push(end));
   return [
     <button key="save" type="button" onClick={() => write(choice, run)} />,
     <button key="close" type="button" onClick={close} />,
+    <output key="alert">{alert}</output>,
   ];
 }
 
@@ -51,6 +56,16 @@ test.each([
   expect(page.onClose).toHaveBeenCalledTimes(closings);
   await act(async () => answers[1]!());
   expect(page.onClose).toHaveBeenCalled();
+});
+
+test('a change that is recorded after another was pressed is told, and the page reads again', async () => {
+  await press('lundi');
+  await press('mardi');
+  await act(async () => answers[0]!());
+  expect(document.querySelector('output')!.textContent).toBe('Le premier est là');
+  expect(page.onSuccess).not.toHaveBeenCalled();
+  await tap(1);
+  expect(page.onSuccess).toHaveBeenCalledOnce();
 });
 
 test('the page reads again when its sheet is closed before the answer', async () => {

@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import { felt } from '../kit/gestures';
 import { messageErreurEcriture } from './delivery';
 import { useEcriture } from './useEcriture';
@@ -17,27 +17,37 @@ interface SheetWrite extends WritingSheet {
   /** Told when a failure brings no message. */
   failure?: string;
   timeoutText?: string;
+  /** Told when an earlier choice is recorded after all, where the next press would add to it. */
+  overtaken?: string;
   timeoutMs?: number;
 }
 
 /** The main button of an open sheet that makes one write of the journal, under the marker of (type, id). */
 export function useSheetWrite(type: string, id: string, sheet: SheetWrite) {
   useEcriture(true, type, id);
-  const isInDoubt = useRef(false);
+  /** What the page has to hear when the sheet closes. */
+  const owed = useRef<'onDoubt' | 'onSuccess'>(undefined);
+  const [overtaken, tell] = useState<string>();
   const { send, ...guard } = useGuardedSend(true, () => {
-    if (isInDoubt.current) sheet.onDoubt?.();
+    if (owed.current) sheet[owed.current]?.();
     return sheet.onClose();
   });
 
   /** `choice`: what the user chose, as JSON. `run` gives false when it has made no change. */
-  const write = (choice: unknown, run: (press: Press) => Promise<unknown>) =>
+  const write = (choice: unknown, run: (press: Press) => Promise<unknown>) => {
+    tell(undefined);
     send(
       async (press) => {
-        isInDoubt.current = true;
+        owed.current ??= 'onDoubt';
         const isDone = (await felt(run(press))) !== false;
+        if (!isDone) return;
         // Another choice, pressed since, waits for an outcome of its own: the sheet must not go, nor begin anew.
-        if (!isDone || !press.isAwaited()) return;
-        isInDoubt.current = false;
+        if (press.isOpen() && !press.isAwaited()) {
+          owed.current = 'onSuccess';
+          tell(sheet.overtaken);
+          return;
+        }
+        owed.current = undefined;
         sheet.onSuccess();
         press.close();
       },
@@ -48,5 +58,10 @@ export function useSheetWrite(type: string, id: string, sheet: SheetWrite) {
         failureText: (error) => messageErreurEcriture(error, sheet.failure),
       },
     );
-  return { ...guard, write };
+  };
+  const showAlert = (text?: string) => {
+    tell(undefined);
+    guard.showAlert(text);
+  };
+  return { ...guard, alert: overtaken ?? guard.alert, showAlert, write };
 }

@@ -65,7 +65,13 @@ export async function confirmerSuppression(options: {
       return false;
     }
     const { message } = result;
-    const again = await options.confirmer({ title, message, confirmLabel: 'Réessayer', cancelLabel: 'Fermer' });
+    const again = await options.confirmer({
+      title,
+      message,
+      deniesAll: true,
+      confirmLabel: 'Réessayer',
+      cancelLabel: 'Fermer',
+    });
     if (!again) return false;
   }
 }

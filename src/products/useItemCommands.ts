@@ -1,5 +1,5 @@
+import { useOneAction } from '../journal/useOneAction';
 import { recordPath } from '../kit/reads/reads';
-import { useOneAction } from '../kit/useOneAction';
 import { apiRequest } from '../link/apiRequest';
 import { type CatalogueItem, type Kind, nameOf } from './catalogueKinds';
 import { deleteItem } from './deleteItem';
@@ -21,7 +21,7 @@ export function useItemCommands({ onArchived, onDeleted, onDoubt, linkedProduct 
       await apiRequest(recordPath(kind, item.id), { method: 'PATCH', body: { isArchived } });
       onArchived?.(kind, item, isArchived);
     } catch (error) {
-      await tellFailure(error, failure);
+      await tellFailure(item.id, error, failure);
     }
   };
 

@@ -1,6 +1,6 @@
+import { useOneAction } from '../journal/useOneAction';
 import { confirmerSuppression } from '../kit/controleSuppression';
 import type { Confirm } from '../kit/sheets/ConfirmProvider';
-import { useOneAction } from '../kit/useOneAction';
 import type { Supplier } from './supplierRecord';
 import { controlerFournisseur } from './supplierReferences';
 import { archiveSupplier, deleteSupplier } from './supplierWrites';

@@ -1,3 +1,4 @@
+import { watchLostAnswers } from '../journal/lostAnswers';
 import { texteErreurLecture } from '../kit/reads/erreurLecture';
 import { isFalse } from '../kit/reads/recordValues';
 import { createScreenState } from '../kit/screenState';
@@ -93,6 +94,7 @@ export function createBreakageEntry({ sheetId, line, onSend, onDone }: BreakageE
   let saisieId = nouvelleSaisieId();
   /** Sends of this new line whose outcome is not known: the server computer may hold one of them. */
   const earlier = new Set<string>();
+  const lostAnswers = watchLostAnswers();
 
   function enter(changes: Partial<BreakageEntryState>): void {
     if (read().busy) return;
@@ -132,7 +134,7 @@ export function createBreakageEntry({ sheetId, line, onSend, onDone }: BreakageE
             : undefined;
         } catch (error) {
           if (!line) earlier.add(saisieId);
-          return `${texteErreurLecture(error)}. Appuyez de nouveau sur Enregistrer : rien ne sera enregistré en double.`;
+          return `${texteErreurLecture(lostAnswers.worded(error))}. Appuyez de nouveau sur Enregistrer : rien ne sera enregistré en double.`;
         } finally {
           unseen?.end(saisieId);
         }
@@ -147,7 +149,7 @@ export function createBreakageEntry({ sheetId, line, onSend, onDone }: BreakageE
           // Refused without a word: the line was gone already.
           return (isRefused(answer) && answer?.message) || undefined;
         } catch (error) {
-          return texteErreurLecture(error);
+          return texteErreurLecture(lostAnswers.worded(error));
         }
       });
     },

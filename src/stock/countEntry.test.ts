@@ -168,7 +168,7 @@ test('a lost answer keeps the entry id, whatever is typed anew draws another one
   const { entry, done, press, first } = await countAndPress();
   expect(first.error).toMatch(/^La réponse s’est perdue\. Appuyez de nouveau : rien ne sera enregistré en double\.$/);
   fates = ['request lost'];
-  await press();
+  expect((await press()).error).toMatch(/^Impossible de vérifier/);
   entry.enter({ quantity: '' });
   entry.enter({ quantity: 900 });
   // The fiche holds the first one: the new one asks whether to replace it.

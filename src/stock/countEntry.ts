@@ -1,3 +1,4 @@
+import { watchLostAnswers } from '../journal/lostAnswers';
 import { texteErreurLecture, UNREADABLE_ANSWER } from '../kit/reads/erreurLecture';
 import { isTrue } from '../kit/reads/recordValues';
 import { createScreenState } from '../kit/screenState';
@@ -90,6 +91,7 @@ export function createCountEntry({ sheetId, line, version, onOpened, onDone, onS
   let entry: { id: string; answer?: ReponseMouvement } = { id: nouvelleSaisieId() };
   /** The opening on which the quantity stands. */
   let basis: OuvertureLigne | undefined;
+  const lostAnswers = watchLostAnswers();
 
   async function open(): Promise<OuvertureLigne | undefined> {
     change({ openingState: 'cours', error: undefined });
@@ -101,7 +103,7 @@ export function createCountEntry({ sheetId, line, version, onOpened, onDone, onS
       return opening;
     } catch (error) {
       const text = `${texteErreurLecture(error)}. La ligne n’a pas été ouverte : rien n’est enregistré.`;
-      change({ openingState: 'erreur', error: text });
+      change({ openingState: 'erreur', error: lostAnswers.denial(text) });
       return undefined;
     }
   }
@@ -141,14 +143,15 @@ export function createCountEntry({ sheetId, line, version, onOpened, onDone, onS
     try {
       const reply = await envoyerComptages(sheetId, [sent], version());
       const result = reply?.resultats?.[0];
-      if (!result) change({ error: 'Réponse du serveur illisible. Rien n’a été enregistré.' });
+      if (!result) change({ error: lostAnswers.denial('Réponse du serveur illisible. Rien n’a été enregistré.') });
       else if (!isTrue(result.enregistre)) refuse(result);
       else {
         change({ question: undefined });
         onDone({ ligne: result.ligne, version: reply.version, lignesChangees: reply.lignesChangees ?? [] });
       }
     } catch (error) {
-      change({ error: `${texteErreurLecture(error)}. Appuyez de nouveau : rien ne sera enregistré en double.` });
+      const failure = lostAnswers.worded(error);
+      change({ error: `${texteErreurLecture(failure)}. Appuyez de nouveau : rien ne sera enregistré en double.` });
     }
   }
 

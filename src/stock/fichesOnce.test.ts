@@ -1,6 +1,7 @@
 /* What is entered on the fiches of the stock stands there once, also when its user leaves before the answer. */
 import { expect, test } from 'vitest';
 import { startCollector } from '../../tests/support/collector';
+import type { LigneCasse } from './casseApi';
 
 const start = () =>
   startCollector(
@@ -34,6 +35,21 @@ test('a breakage line that is still being saved is the same line for whoever ent
   await answerTo(readBreakageFiche('FC12'));
   await save(1_000);
   expect(lines()).toBe(2);
+});
+
+test.each(['save', 'remove'] as const)('a %s whose answer was lost is not denied without a link', async (action) => {
+  const { business, phone, app } = await start();
+  const line = business.records('breakage_lines')[0] as never as LigneCasse;
+  const entry = app().createBreakageEntry({ sheetId: 'FC12', line, onSend: () => {}, onDone: () => {} });
+  const press = async () => {
+    entry[action]();
+    await phone.advance(100_000);
+    return entry.screen.read().error;
+  };
+  business.levers.loseNextAnswer({ path: 'casse-line' });
+  expect(await press()).toMatch(/^La réponse s'est perdue/);
+  business.levers.host = 'gone';
+  expect(await press()).toMatch(/^Impossible de vérifier/);
 });
 
 test('a fiche whose answer was lost is found by the next press; another choice makes another fiche', async () => {

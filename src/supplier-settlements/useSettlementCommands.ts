@@ -1,8 +1,8 @@
 import { useCallback } from 'react';
 import { noteRecorded } from '../collection/recordedSinceRead';
+import { useOneAction } from '../journal/useOneAction';
 import { useGo } from '../kit/go';
 import { useLatest } from '../kit/useLatest';
-import { useOneAction } from '../kit/useOneAction';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
 import {
   askToArchive,

@@ -10,17 +10,19 @@ import { Name, Num } from '../kit/Num';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { TotalLine } from '../kit/TotalLine';
 import type { Treasury } from './treasuryRecord';
-import { openTreasury } from './treasuryWrites';
+import { checkBalance, openTreasury } from './treasuryWrites';
 
 interface OpenTreasurySheetProps extends WritingSheet {
   treasury: Treasury;
+  /** Reads the cash box onto the screen again. */
+  relire: () => Promise<Treasury | null>;
 }
 
 const HIGHEST_BALANCE = 999_000_000;
 const USUAL_FUNDS = [0, 50_000, 100_000, 200_000, 500_000];
 
 /** Starts a session of a cash box with the money that lies in it. */
-export function OpenTreasurySheet({ treasury, ...sheet }: OpenTreasurySheetProps) {
+export function OpenTreasurySheet({ treasury, relire, ...sheet }: OpenTreasurySheetProps) {
   const failure = "Erreur lors de l'ouverture";
   const { busy, alert, showAlert, close, write } = useSheetWrite('ouverture', treasury.id, { ...sheet, failure });
   /** Nothing until the user says something: an empty field is a fund of 0 too. */
@@ -34,7 +36,11 @@ export function OpenTreasurySheet({ treasury, ...sheet }: OpenTreasurySheetProps
     showAlert(isTooHigh ? `Montant trop élevé (max ${formatAriary(HIGHEST_BALANCE)})` : undefined);
     setFund(isTooHigh ? (fund ?? '') : typed);
   };
-  const open = () => write(total, () => openTreasury(treasury, ajouterArrondi(leftover, Number(fund ?? 0))));
+  const open = () =>
+    write(total, async () => {
+      await checkBalance(treasury, relire);
+      await openTreasury(treasury, ajouterArrondi(leftover, Number(fund ?? 0)));
+    });
 
   return (
     <BottomSheet

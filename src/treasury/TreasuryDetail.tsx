@@ -77,8 +77,8 @@ function TreasuryPage({ id }: { id: string }) {
               isBusy={sheet !== undefined}
               onAct={(next) => {
                 setSheet(next);
-                // Cash may have come in since the page was read: the count is compared with the balance as it is now.
-                if (next.name === 'close') void refresh();
+                // Cash may have come or gone since the page was read: both rest on the balance as it is now.
+                if (next.name === 'close' || next.name === 'open') void refresh();
               }}
             />
           </PullToRefresh>

@@ -37,7 +37,7 @@ export function TreasurySheets(props: TreasurySheetsProps) {
   const openOnes = (list: readonly Treasury[]) => list.filter(({ id, isOpen }) => isTrue(isOpen) && id !== treasury.id);
   switch (sheet.name) {
     case 'open':
-      return <OpenTreasurySheet {...end} treasury={treasury} />;
+      return <OpenTreasurySheet {...end} treasury={treasury} relire={relire} />;
     case 'movement':
       return <TreasuryMovementSheet {...end} treasury={treasury} type={sheet.type} />;
     case 'transfer':

@@ -1,8 +1,8 @@
+import { useOneAction } from '../journal/useOneAction';
 import { deleteRecord } from '../kit/controleSuppression';
 import { formatAriary } from '../kit/formats';
 import { isTrue } from '../kit/reads/recordValues';
-import type { Confirm } from '../kit/sheets/ConfirmProvider';
-import { useOneAction } from '../kit/useOneAction';
+import type { Confirm, ConfirmOptions } from '../kit/sheets/ConfirmProvider';
 import { nouvelUuid } from '../link/keys';
 import { type CaisseReferences, MSG_VERIFICATION_RESEAU, referencesCaisse } from './earlierEntries';
 import type { Treasury } from './treasuryRecord';
@@ -20,15 +20,18 @@ export function useTreasuryDeletion(onDeleted: () => unknown) {
 
 /** Deletes a cash box that was never used, and tells why another one cannot go. True when it is gone. */
 async function deleteTreasury(treasury: Treasury, confirm: Confirm): Promise<boolean> {
-  const tell = async (title: string, message: string) => {
-    await confirm({ title, message, confirmLabel: 'OK', hideCancel: true });
+  const tell = async (reason: Pick<ConfirmOptions, 'title' | 'message' | 'deniesAll'>) => {
+    await confirm({ ...reason, confirmLabel: 'OK', hideCancel: true });
     return false;
   };
   const references = await referencesCaisse(treasury.id);
-  if (!references) return tell('Vérification impossible', MSG_VERIFICATION_RESEAU);
+  if (!references) {
+    return tell({ title: 'Vérification impossible', message: MSG_VERIFICATION_RESEAU, deniesAll: true });
+  }
   const reasons = reasonsToKeep(treasury, references);
   if (reasons.length > 0) {
-    return tell('Suppression impossible', `Cette caisse ne peut pas être supprimée : ${reasons.join(', ')}.`);
+    const message = `Cette caisse ne peut pas être supprimée : ${reasons.join(', ')}.`;
+    return tell({ title: 'Suppression impossible', message });
   }
   const isSure = await confirm({
     title: 'Supprimer la caisse ?',
@@ -37,11 +40,7 @@ async function deleteTreasury(treasury: Treasury, confirm: Confirm): Promise<boo
     danger: true,
   });
   if (!isSure) return false;
-  try {
-    await deleteRecord('treasuries', treasury.id, nouvelUuid());
-  } catch (error) {
-    return tell('Erreur', (error as Error).message || 'Suppression impossible');
-  }
+  await deleteRecord('treasuries', treasury.id, nouvelUuid());
   resetTreasuriesCache();
   return true;
 }

@@ -10,6 +10,7 @@ import {
   readStored,
   takeCount,
 } from '../journal/verifierEnregistrement';
+import { sameAmount, toNumber } from '../kit/cents';
 import { isTrue } from '../kit/reads/recordValues';
 
 // ---------- Movements and transfers: one more than before the send ----------
@@ -62,19 +63,35 @@ export const mouvementDocumentEnregistre = (documentId: string, type: string, am
 
 // ---------- Openings, closings and decisions: the record is no longer as it was ----------
 
+/** "other": somebody else has done it since, with another amount. */
+type SessionFinding = ResultatVerification | 'other';
+
 /** `before`: the `openedAt` noted before the send. */
-export const caisseOuverteDepuis = (treasuryId: string, before?: unknown): Promise<ResultatVerification> =>
-  findOut(async () => {
+export const caisseOuverteDepuis = (
+  treasuryId: string,
+  before?: unknown,
+  initialBalance?: number,
+): Promise<SessionFinding> =>
+  findOut<SessionFinding>(async () => {
     const treasury = await readStored('treasuries', treasuryId);
-    return treasury !== null && isTrue(treasury.isOpen) && (treasury.openedAt ?? null) !== (before ?? null);
+    const isOpened = treasury !== null && isTrue(treasury.isOpen) && (treasury.openedAt ?? null) !== (before ?? null);
+    return isOpened && isOtherAmount(treasury.initialBalance, initialBalance) ? 'other' : isOpened;
   });
 
 /** `before`: the `closedAt` noted before the send. */
-export const caisseFermeeDepuis = (treasuryId: string, before?: unknown): Promise<ResultatVerification> =>
-  findOut(async () => {
+export const caisseFermeeDepuis = (
+  treasuryId: string,
+  before?: unknown,
+  actualBalance?: number,
+): Promise<SessionFinding> =>
+  findOut<SessionFinding>(async () => {
     const treasury = await readStored('treasuries', treasuryId);
-    return treasury !== null && !isTrue(treasury.isOpen) && (treasury.closedAt ?? null) !== (before ?? null);
+    const isClosed = treasury !== null && !isTrue(treasury.isOpen) && (treasury.closedAt ?? null) !== (before ?? null);
+    return isClosed && isOtherAmount(treasury.finalBalance, actualBalance) ? 'other' : isClosed;
   });
+
+const isOtherAmount = (stored: unknown, sent: number | undefined): boolean =>
+  stored != null && sent !== undefined && !sameAmount(toNumber(stored), sent);
 
 const STATUS_AFTER = { validate: 'validated', reject: 'rejected', cancel: 'cancelled' } as const;
 

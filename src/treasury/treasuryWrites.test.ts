@@ -3,6 +3,7 @@ import type { Movement, Receipt, Treasury } from '../../dev-server/areas/cashBoo
 import type { Transfer } from '../../dev-server/areas/transfers';
 import type { Levers } from '../../dev-server/levers';
 import { contradictions } from '../../tests/support/books';
+import { signIn } from '../../tests/support/business';
 import { startCollector } from '../../tests/support/collector';
 import { MSG_VERIFICATION_IMPOSSIBLE } from '../journal/record';
 
@@ -19,7 +20,7 @@ async function startOffice() {
     ...(await import('../journal/marker')),
   });
   const { phone, business, app, answerTo } = await startCollector(load, 'admin');
-  const { openTreasury, closeTreasury, decideTransfer, redirectTransfer, checkDestination } = app();
+  const { openTreasury, closeTreasury, decideTransfer, redirectTransfer, checkDestination, checkBalance } = app();
   const { recordEntry, CASH_MOVEMENT, TRANSFER, holdEcriture } = app();
   const treasury = (id: string) => ({ ...business.collection<Treasury>('treasuries').get(id)! });
   const transfer = (id: string) => ({ ...business.collection<Transfer>('treasury_transfers').get(id)! });
@@ -44,6 +45,7 @@ async function startOffice() {
     treasury,
     transfer,
     checkDestination,
+    checkBalance,
     close: closeTreasury,
     answerTo,
     /** `press(true)` sends another content. */
@@ -146,6 +148,29 @@ describe.each(WRITES)('%s', (name) => {
     await answerTo(Promise.allSettled([press(), first]));
     once();
   });
+});
+
+test.each([
+  ['opening', 'Cette caisse est déjà ouverte.', { initialBalance: 25_000 }],
+  ['closing', 'Cette caisse est déjà fermée.', { actualBalance: 850_000, destTreasuryId: 'T5' }],
+] as const)(
+  'an %s that a colleague has made with another amount is not told as one’s own',
+  async (name, text, other) => {
+    const { business, answerTo, writes } = office;
+    const { path, press } = writes[name];
+    const colleague = await signIn(business);
+    await colleague('POST', path, { treasuryId: name === 'opening' ? 'T4' : 'T8', ...other });
+    business.levers.loseNextAnswer({ path });
+    await expect(answerTo(press())).rejects.toThrow(text);
+  },
+);
+
+test('a cash box is not opened with money that has left it since it was shown', async () => {
+  const { answerTo, treasury, checkBalance } = office;
+  const now = treasury('T4');
+  await answerTo(checkBalance(now, async () => now));
+  const check = checkBalance({ ...now, balance: now.balance + 5_000 }, async () => now);
+  await expect(answerTo(check)).rejects.toThrow('Le solde de la caisse a changé : rien n’a été enregistré.');
 });
 
 test('a closing whose answer was lost does not stand in for the next one', async () => {

@@ -2,8 +2,8 @@
  * What changes a cash box or a transfer. Each of these writes shows in its record, so it is made once at the most however
  * often it is pressed. All fail with the sentence to show.
  */
-import { oublierEcriture } from '../journal/marker';
-import { readWhileInDoubt, sendVerified } from '../journal/sendVerified';
+import { type MarqueEcriture, oublierEcriture } from '../journal/marker';
+import { readWhileInDoubt, sendVerified, type VerifiedWrite } from '../journal/sendVerified';
 import { sameAmount, toNumber } from '../kit/cents';
 import { isTrue } from '../kit/reads/recordValues';
 import { apiRequest } from '../link/apiRequest';
@@ -17,42 +17,65 @@ export const treasuryOperation = (name: string, body: object, idempotencyKey: st
 
 /** `initialBalance`: what lies in the cash box once it is open. */
 export const openTreasury = ({ id, openedAt }: Treasury, initialBalance: number): Promise<void> =>
-  sendVerified('ouverture', id, {
+  changeSession('ouverture', id, {
     content: initialBalance,
     before: openedAt,
-    isDone: ({ extra }) => caisseOuverteDepuis(id, extra?.avantLe),
-    renewsKey: true,
+    find: ({ extra }) => caisseOuverteDepuis(id, extra?.avantLe, initialBalance),
+    byOther: 'Cette caisse est déjà ouverte.',
     send: (key) => treasuryOperation('open', { treasuryId: id, initialBalance }, key),
     neverReceived:
       'Le serveur n’a pas reçu l’ouverture : la caisse est toujours fermée. Vous pouvez réessayer — elle ne sera jamais ouverte deux fois.',
   });
 
 export const closeTreasury = ({ id, closedAt }: Treasury, request: TreasuryCloseRequest): Promise<void> =>
-  sendVerified('cloture', id, {
+  changeSession('cloture', id, {
     content: request,
     before: closedAt,
-    isDone: ({ extra }) => caisseFermeeDepuis(id, extra?.avantLe),
-    renewsKey: true,
+    find: ({ extra }) => caisseFermeeDepuis(id, extra?.avantLe, request.actualBalance),
+    byOther: 'Cette caisse est déjà fermée.',
     send: (key) => treasuryOperation('close', request, key),
     neverReceived:
       'Le serveur n’a pas reçu la clôture : la caisse est toujours ouverte. Vous pouvez réessayer — elle ne sera jamais clôturée deux fois.',
   });
 
-/** A closing waits this long for the balance, then goes by the one that is shown. */
+interface SessionChange extends Omit<VerifiedWrite, 'isDone' | 'renewsKey'> {
+  find: (marker: MarqueEcriture) => ReturnType<typeof caisseOuverteDepuis>;
+  /** The sentence when a colleague was faster. */
+  byOther: string;
+}
+
+async function changeSession(type: string, id: string, { find, byOther, ...write }: SessionChange): Promise<void> {
+  let isOther = false;
+  const isDone = async (marker: MarqueEcriture) => {
+    const found = await find(marker);
+    isOther = found === 'other';
+    return found === 'other' ? false : found;
+  };
+  try {
+    await sendVerified(type, id, { ...write, isDone, renewsKey: true });
+  } catch (error) {
+    throw isOther ? new Error(byOther) : error;
+  }
+}
+
+/** An opening or closing waits this long for the balance, then goes by the one that is shown. */
 const LONGEST_WAIT_MS = 10_000;
 
 const MSG_BALANCE_CHANGED =
   'Le solde de la caisse a changé pendant le comptage : rien n’a été enregistré. Vérifiez l’écart, puis appuyez de nouveau.';
 
+const MSG_LEFTOVER_CHANGED = 'Le solde de la caisse a changé : rien n’a été enregistré. Rafraîchissez puis réessayez.';
+
 /**
- * Money may come or go while the banknotes are counted: fails when the gap that would be recorded is not the one that the user
- * saw. `relire` reads the treasury onto the screen again; null when it cannot.
+ * Money may come or go while the banknotes are counted, and what lay in a closed cash box may have left it: fails when what
+ * would be recorded is not what the user saw. `relire` reads the treasury onto the screen again; null when it cannot.
  */
-export async function checkBalance({ balance }: Treasury, relire: () => Promise<Treasury | null>): Promise<void> {
+export async function checkBalance(shown: Treasury, relire: () => Promise<Treasury | null>): Promise<void> {
   const now = await avecRelance(relire, { relanceApresMs: 0, attenteFinaleMs: LONGEST_WAIT_MS }).catch(() => null);
-  // One that is closed already was closed by an earlier press, or by somebody else: the closing itself finds out.
-  const isOther = now && isTrue(now.isOpen) && !sameAmount(toNumber(now.balance), toNumber(balance));
-  if (isOther) throw new Error(MSG_BALANCE_CHANGED);
+  const isOpen = isTrue(shown.isOpen);
+  // One that was opened or closed since was so by an earlier press, or by somebody else: the write itself finds out.
+  if (!now || isTrue(now.isOpen) !== isOpen || sameAmount(toNumber(now.balance), toNumber(shown.balance))) return;
+  throw new Error(isOpen ? MSG_BALANCE_CHANGED : MSG_LEFTOVER_CHANGED);
 }
 
 export type TransferAction = 'validate' | 'reject' | 'cancel';

@@ -3,12 +3,11 @@ import './install';
 import type { ConversionResult } from '../../src/deliveries/confirmDelivery';
 import { createConversion } from '../../src/deliveries/conversion';
 import { RECEPTION, receiveTransfer } from '../../src/deliveries/receiveTransfer';
-import { receptionBody, type StockTransfer } from '../../src/deliveries/stockTransfer';
+import type { StockTransfer } from '../../src/deliveries/stockTransfer';
 import { holdEcriture } from '../../src/journal/marker';
 import { createGuard } from '../../src/journal/useGuardedSend';
 import { login } from '../../src/link/account';
 import { etatLiaison } from '../../src/link/etatWifi';
-import { currentUser } from '../../src/link/session';
 import type { Order } from '../../src/orders/orderRecord';
 import { startPhone } from '../../src/startPhone';
 
@@ -81,7 +80,7 @@ export function openReception(transfer: StockTransfer, onReceived: () => void) {
     close: () => void guard.close(),
     press(): void {
       guard.send(async (press) => {
-        if (!(await receiveTransfer(press, transfer.id, receptionBody(transfer, currentUser())))) return;
+        if (!(await receiveTransfer(press, transfer, () => {}))) return;
         onReceived();
         press.close();
       });

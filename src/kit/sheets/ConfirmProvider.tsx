@@ -9,6 +9,8 @@ import { useModalBack } from './useModalBack';
 export interface ConfirmOptions {
   title: string;
   message?: ReactNode;
+  /** The message says that nothing was done. Who knows of an earlier action in doubt puts another one in its place. */
+  deniesAll?: true;
   /** The body as separate lines, in place of `message`. */
   lignes?: ReactNode[];
   /** A smaller note under the body. */

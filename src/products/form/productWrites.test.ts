@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { startCollector } from '../../../tests/support/collector';
 import type { ConfirmOptions } from '../../kit/sheets/ConfirmProvider';
 import type { ProductPackaging, ProductSupplier, SupplierPackaging } from '../productRecord';
@@ -15,6 +15,7 @@ async function startOffice() {
     async () => ({
       ...(await import('../sale-packages/packagingState')),
       ...(await import('../suppliers/saveSupplierLink')),
+      ...(await import('../warehouses/saveWarehouseSettings')),
     }),
     'admin',
   );
@@ -176,4 +177,17 @@ describe('a supplier of a product', () => {
       expect.not.arrayContaining(['isDefault']),
     ]);
   });
+});
+
+test.each([
+  ['warehouse_stock', 0],
+  ['product_warehouses', 1],
+])('the thresholds of a warehouse fail at %s, after %i stored parts', async (collection, parts) => {
+  const { business, answerTo, saveWarehouseSettings } = office;
+  business.levers.refuseNext({ path: `/${collection}/`, method: 'PATCH', status: 503, error: 'Base occupée' });
+  const settings = { minStock: 77, maxStock: 777, forPurchase: true, forSale: true };
+  const goOn = vi.fn();
+  const place = { productId: 'P1', warehouseId: '3' };
+  await expect(answerTo(saveWarehouseSettings(settings, place, { stock: {}, switches: {} }, goOn))).rejects.toThrow();
+  expect(goOn).toHaveBeenCalledTimes(parts);
 });

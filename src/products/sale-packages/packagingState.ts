@@ -67,6 +67,7 @@ export async function removePackaging(
     const again = await dialogs.confirm({
       title: 'Suppression impossible',
       message: 'Vérification impossible. Rien n’a été supprimé. Vérifiez la connexion, puis réessayez.',
+      deniesAll: true,
       detail: check.raison,
       confirmLabel: 'Réessayer',
       cancelLabel: 'Fermer',

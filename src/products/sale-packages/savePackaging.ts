@@ -51,14 +51,18 @@ export async function savePackaging(
   return { ...packaging, ...fields, id, productId, isDefaultSale: isDefault };
 }
 
-/** Takes the default mark from all other records. One that keeps it does no harm: the next save takes it again. */
+/**
+ * Takes the default mark from all other records, and gives whether one has lost it. One that keeps it does no harm: the next save
+ * takes it again.
+ */
 export async function clearDefaults<Flag extends string, Row extends { id: string } & { [flag in Flag]?: unknown }>(
   collection: string,
   flag: Flag,
   rows: readonly Row[],
   keptId: string | undefined,
-): Promise<void> {
+): Promise<boolean> {
   const others = rows.filter((row) => row.id !== keptId && isTrue(row[flag]));
   const clear = ({ id }: Row) => apiRequest(recordPath(collection, id), { method: 'PATCH', body: { [flag]: false } });
-  await Promise.allSettled(others.map(clear));
+  const ends = await Promise.allSettled(others.map(clear));
+  return ends.some(({ status }) => status === 'fulfilled');
 }

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
+import { useOneAction } from '../../journal/useOneAction';
 import type { Read } from '../../kit/reads/useRead';
-import { useOneAction } from '../../kit/useOneAction';
 import type { ProductPackaging } from '../productRecord';
 import { type ActionDialogs, type Phase, type Replacement, removePackaging, switchSale } from './packagingState';
 

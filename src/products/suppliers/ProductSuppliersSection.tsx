@@ -1,10 +1,10 @@
 import { useState } from 'react';
+import { useOneAction } from '../../journal/useOneAction';
 import { IconButton, SmallButton } from '../../kit/Button';
 import { Name } from '../../kit/Num';
 import { RecordRow } from '../../kit/RecordRow';
 import { isTrue } from '../../kit/reads/recordValues';
 import { type Read, useRead } from '../../kit/reads/useRead';
-import { useOneAction } from '../../kit/useOneAction';
 import type { Supplier } from '../../purchasing/supplierRecord';
 import { formatPrice } from '../amounts';
 import { discountFact } from '../discountFact';

@@ -37,10 +37,7 @@ interface SupplierLinkSave {
 export async function saveSupplierLink(save: SupplierLinkSave, goOn: GoOn): Promise<ProductSupplier> {
   const now = timeNow();
   const { entries, links, link } = save;
-  if (entries.isDefault) {
-    await clearDefaults('product_suppliers', 'isDefault', links, link?.id);
-    goOn();
-  }
+  if (entries.isDefault && (await clearDefaults('product_suppliers', 'isDefault', links, link?.id))) goOn();
   const saved = await saveLink(save, now, goOn);
   for (const id of idsToRemove(save)) {
     goOn();

@@ -36,7 +36,6 @@ export async function saveWarehouseSettings(
     const reason = texteErreurLecture(error);
     throw new NothingSent(`Lecture de la configuration actuelle impossible : ${reason}. Rien n’a été enregistré.`);
   });
-  goOn();
   await saveRecord({
     collection: 'warehouse_stock',
     id: stockRow?.id,

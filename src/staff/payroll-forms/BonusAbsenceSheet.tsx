@@ -8,6 +8,7 @@ import { ToggleField } from '../../kit/fields/ToggleField';
 import { RecordEditor } from '../../kit/locks/RecordEditor';
 import { Name } from '../../kit/Num';
 import { FormSheet } from '../../kit/sheets/FormSheet';
+import { platform } from '../../link/platform';
 import { currencyUnit, type Employee, employeeName } from '../employeeRecord';
 import { labelOptions } from '../labelOptions';
 import { isPaidAbsence } from '../payroll/payrollCalc';
@@ -54,6 +55,7 @@ interface EntriesProps extends Omit<BonusAbsenceSheetProps, 'editing'> {
 }
 
 function Entries({ kind, employee, id, stored, reading, onSaved, onClose }: EntriesProps) {
+  const [openedAt] = useState(platform.now);
   const [typed, setTyped] = useState<Partial<BonusAbsenceForm>>({});
   const form = { ...openingOf(kind, stored), ...typed };
   const field = <Name extends keyof BonusAbsenceForm>(name: Name) => ({
@@ -66,13 +68,17 @@ function Entries({ kind, employee, id, stored, reading, onSaved, onClose }: Entr
     onDoubt: onSaved,
     onClose,
     timeoutText: 'Délai dépassé',
+    overtaken: id ? undefined : MSG_EARLIER_FINISHED,
     failure: 'Erreur',
   });
   const save = () => {
     const refusal = bonusAbsenceRefusal(kind, form, stored);
     if (refusal) return guard.showAlert(refusal);
-    write(form, async () => {
-      if (await (id ? changeBonusAbsence(kind, form, id) : recordBonusAbsence(kind, form, employee))) return;
+    write(form, async (press) => {
+      const isThis = await (id
+        ? changeBonusAbsence(kind, form, id, press)
+        : recordBonusAbsence(kind, form, employee, openedAt));
+      if (isThis !== false) return isThis === true;
       onSaved();
       throw new Error(MSG_EARLIER_FINISHED);
     });

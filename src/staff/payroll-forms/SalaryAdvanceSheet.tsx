@@ -12,9 +12,9 @@ import { useTreasuries } from '../../treasury/useTreasuries';
 import { currencyUnit, type Employee, employeeName } from '../employeeRecord';
 import { advanceStatusChip, dayOf, type SalaryAdvance } from '../payroll/payrollRecords';
 import { today } from '../today';
+import { ADVANCE_CHANGE } from './advanceCash';
 import {
   ADVANCE,
-  ADVANCE_CHANGE,
   type AdvanceChange,
   type AdvanceEntry,
   type AdvanceForm,
@@ -70,7 +70,6 @@ function Entries({ employee, id, stored, reading, onSaved, onClose }: EntriesPro
   });
 
   const sheet = useEntrySheet<AdvanceEntry | AdvanceChange>(isNew ? ADVANCE : ADVANCE_CHANGE, id ?? employee.id, {
-    typed: form,
     record(press, begun) {
       const entry = { form, employee, treasuries: treasuries.open };
       if (!stored) return giveAdvance({ ...entry, begun: begun as AdvanceEntry }, press);

@@ -71,7 +71,6 @@ function Entries({ pay, refresh, id, shown, reading, onClose }: EntriesProps) {
   });
 
   const sheet = useEntrySheet<PayslipEntry>(id ? `${PAYSLIP}-modif` : PAYSLIP, id ?? employee.id, {
-    typed: form,
     record: (press, begun) => paySalary({ form, pay, treasuries: open, refresh, begun }, press),
     titleOf: payslipTitle,
     timeoutMs: 90_000,

@@ -1,5 +1,5 @@
 import { hasLeft, isTravelling, lireEcriture, type MarqueEcriture, oublierEcriture } from '../../journal/marker';
-import { entrySentAt, MSG_STEP_UNVERIFIABLE, repriseEnAttente, type Step } from '../../journal/recordSteps';
+import { entrySentAt, MSG_STEP_UNVERIFIABLE, type Step } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
 import { documentPresent, type RepereCompte } from '../../journal/verifierEnregistrement';
 import { exceeds, sameAmount, toNumber } from '../../kit/cents';
@@ -7,21 +7,16 @@ import { formatAriary } from '../../kit/formats';
 import { recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
 import { currentUser } from '../../link/session';
-import {
-  mouvementDeDocumentExiste,
-  mouvementDocumentEnregistre,
-  repereMouvementDocument,
-} from '../../treasury/earlierEntries';
+import { mouvementDeDocumentExiste, mouvementDocumentEnregistre } from '../../treasury/earlierEntries';
 import type { Treasury } from '../../treasury/treasuryRecord';
 import { currencyOf, type Employee, employeeName } from '../employeeRecord';
-import { readLive } from '../payroll/payrollReads';
 import type { SalaryAdvance } from '../payroll/payrollRecords';
+import { ADVANCE_CHANGE, countMoves, isPaidOut, readAsPaid, readStored } from './advanceCash';
 import { type CashMove, createdAtOf, isWanted, MSG_GONE, moveCash, unreadable, writeEntry } from './entryWrite';
-import { PAYSLIP, type PayslipEntry } from './payslipWrite';
+import { isBeingDeducted } from './payslipWrite';
 import { lireCaisse, verifierCaisseAvantSortie } from './verifierCaisseAvantSortie';
 
 export const ADVANCE = 'avance';
-export const ADVANCE_CHANGE = 'avance-modif';
 
 /** What is typed into the sheet. A stored advance may also be "deducted". */
 export interface AdvanceForm {
@@ -59,9 +54,6 @@ export function advanceLock({ status, treasuryId }: SalaryAdvance): string | und
     ? 'Cette avance est déjà sortie en caisse et ne peut être modifiée. Annulez-la pour la retirer.'
     : undefined;
 }
-
-const isPaidOut = ({ status, treasuryId }: Pick<SalaryAdvance, 'status' | 'treasuryId'>): boolean =>
-  status === 'approved' && Boolean(treasuryId);
 
 /** What is wrong with the form, if anything. `stored`: the advance that it changes. */
 export function advanceRefusal(
@@ -101,7 +93,7 @@ export async function giveAdvance(
   const earlier = marker?.extra?.requetes as AdvanceEntry | undefined;
   if (marker && hasLeft(marker) && earlier?.advance) {
     const madeBy = ({ createdAt }: SalaryAdvance) => entrySentAt<AdvanceEntry>(marker, createdAt)?.advance;
-    await readBegun(ADVANCE, employee.id, advanceId(marker), madeBy);
+    await readBegun(ADVANCE, employee.id, () => readStored(advanceId(marker)), madeBy);
   }
   return isWanted(press) ? writeAdvance(begun ?? advanceEntry(form, employee)) : undefined;
 }
@@ -155,12 +147,12 @@ interface MadeAdvance {
 async function readBegun(
   type: string,
   id: string,
-  storedId: string,
+  read: () => Promise<SalaryAdvance | null>,
   madeBy: (stored: SalaryAdvance) => MadeAdvance | undefined,
 ): Promise<SalaryAdvance | null> {
   // As of the question: the advance may be made while the answer travels, which knows nothing of it.
-  const wasMade = lireEcriture(type, id)?.etapes.includes('avance');
-  const stored = await readLive<SalaryAdvance>('salary_advances', storedId).catch(() => {
+  const wasMade = (lireEcriture(type, id)?.etapes.length ?? 0) > 0;
+  const stored = await read().catch(() => {
     throw new Error(MSG_STEP_UNVERIFIABLE);
   });
   const isMade = wasMade || (type === ADVANCE && stored);
@@ -208,27 +200,24 @@ export async function changeAdvance(
 ): Promise<boolean | undefined> {
   const { id } = advance;
   if (begun) {
-    const stored = await readBegun(ADVANCE_CHANGE, id, id, () => begun.advance);
+    const isCancelled = begun.advance.status === 'cancelled';
+    const read = () => (isCancelled ? readStored(id) : readAsPaid(id));
+    const stored = await readBegun(ADVANCE_CHANGE, id, read, () => begun.advance);
     // Still to be cancelled: its money may have left since that was first tried.
-    const isOpen = stored && isPaidOut(stored) && begun.advance.status === 'cancelled';
+    const isOpen = stored && isPaidOut(stored) && isCancelled;
     const change = isOpen ? { ...begun, cash: await payBack(stored, employee) } : begun;
     return isWanted(press) ? writeAdvanceChange(id, change) : undefined;
   }
   const refusal = advanceRefusal(form, treasuries, advance);
   if (refusal) throw new Error(refusal);
-  const stored = await readLive<SalaryAdvance>('salary_advances', id).catch(() => {
-    throw unreadable();
+  const stored = await readAsPaid(id).catch(() => {
+    throw unreadable(ADVANCE_CHANGE, id);
   });
   if (!stored) throw new Error(MSG_GONE);
-  await checkForm(form, treasuries, isBeingDeducted(stored) ? { ...stored, status: 'deducted' } : stored);
+  const isTaken = isBeingDeducted('salary_advances', stored);
+  await checkForm(form, treasuries, isTaken ? { ...stored, status: 'deducted' } : stored);
   const change = await advanceChange(form, stored, employee);
   return isWanted(press) ? writeAdvanceChange(id, change) : undefined;
-}
-
-/** A payslip of this phone that waits to be finished has deducted it, and will say so on the advance only then. */
-function isBeingDeducted({ id, employeeId }: SalaryAdvance): boolean {
-  const payslip = repriseEnAttente(PAYSLIP, employeeId)?.extra?.requetes as PayslipEntry | undefined;
-  return payslip?.ties?.salary_advances.includes(id) ?? false;
 }
 
 async function advanceChange(form: AdvanceForm, stored: SalaryAdvance, employee: Employee): Promise<AdvanceChange> {
@@ -244,23 +233,17 @@ async function advanceChange(form: AdvanceForm, stored: SalaryAdvance, employee:
 async function payBack(stored: SalaryAdvance, employee: Employee): Promise<AdvanceChange['cash']> {
   if (!isPaidOut(stored)) return undefined;
   const first = lireEcriture(ADVANCE, stored.employeeId);
-  if (first && advanceId(first) === stored.id && isTravelling(first)) throw unreadable();
+  if (first && advanceId(first) === stored.id && isTravelling(first)) throw unreadable(ADVANCE_CHANGE, stored.id);
   const amount = toNumber(stored.amount);
   const [out, back] = [
     await countMoves(stored.id, { type: 'out', amount }),
     await countMoves(stored.id, { type: 'in', amount }),
   ];
-  // The office may pay out under other ids than those by which this phone knows an advance.
+  // The office may pay out under other ids than those by which this phone knows an advance: it counts as paid once approved.
   const isFromPhone = /^ADV[0-9a-f]{20}$/.test(stored.id);
   if (isFromPhone && out.n <= back.n) return undefined;
   const description = `Annulation avance employé: ${employeeName(employee)}`;
   return { treasuryId: stored.treasuryId!, type: 'in', amount, description, before: back };
-}
-
-async function countMoves(id: string, { type, amount }: Pick<CashMove, 'type' | 'amount'>): Promise<RepereCompte> {
-  const count = await repereMouvementDocument(id, type, amount);
-  if (!count) throw unreadable();
-  return count;
 }
 
 const writeAdvanceChange = (id: string, change: AdvanceChange): Promise<boolean> =>
@@ -286,6 +269,8 @@ const writeAdvanceChange = (id: string, change: AdvanceChange): Promise<boolean>
       };
       if (!cash) return [record];
       const { before: _, ...move } = cash;
-      return [record, { name: 'mouvement', keepsKey: true, send: (key) => moveCash(move, id, key) }];
+      const movement: Step = { name: 'mouvement', keepsKey: true, send: (key) => moveCash(move, id, key) };
+      // Were the cash refused to an advance that is approved already, its cancellation would bring back what has never left.
+      return cash.type === 'out' ? [movement, record] : [record, movement];
     },
   });

@@ -1,11 +1,14 @@
 import { recordDocument } from '../../journal/record';
+import type { Press } from '../../journal/useGuardedSend';
 import { documentPresent } from '../../journal/verifierEnregistrement';
 import { recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
 import { currentUser } from '../../link/session';
 import { currencyOf, type Employee } from '../employeeRecord';
+import { readLive } from '../payroll/payrollReads';
 import { type Absence, type Bonus, monthOf } from '../payroll/payrollRecords';
-import { MSG_NEVER_RECEIVED, writeEntry } from './entryWrite';
+import { isWanted, MSG_GONE, MSG_NEVER_RECEIVED, unreadable, writeEntry } from './entryWrite';
+import { isBeingDeducted } from './payslipWrite';
 
 /** What is typed into the sheet, whichever of the two it records. */
 export interface BonusAbsenceForm {
@@ -60,16 +63,20 @@ export function bonusAbsenceRefusal(
   if (!startDate) return 'Date requise';
   if (kind === 'bonus') return Number(amount) > 0 ? undefined : 'Montant doit être > 0';
   if (!endDate || endDate < startDate) return 'La date de fin doit être ≥ date de début';
-  return stored && 'deductedFromPaymentId' in stored && stored.deductedFromPaymentId
-    ? 'Cette absence est déjà liée à un paiement de salaire et ne peut être modifiée.'
-    : undefined;
+  return stored && 'deductedFromPaymentId' in stored && stored.deductedFromPaymentId ? MSG_DEDUCTED : undefined;
 }
 
-/** Gives false when an earlier entry turns out to be recorded: this one has not been sent. */
+const MSG_DEDUCTED = 'Cette absence est déjà liée à un paiement de salaire et ne peut être modifiée.';
+
+/**
+ * Gives false when an earlier entry turns out to be recorded: this one has not been sent. An equal one counts as this one only
+ * when it left after `openedAt`, in ms, when the sheet was opened: else a second one may be meant.
+ */
 export async function recordBonusAbsence(
   kind: BonusAbsenceKind,
   form: BonusAbsenceForm,
   employee: Employee,
+  openedAt: number,
 ): Promise<boolean> {
   const { marker: type, collection, prefix, textField, fields } = WRITES[kind];
   const [text, user] = [form.text.trim(), currentUser()];
@@ -80,7 +87,7 @@ export async function recordBonusAbsence(
     ...(kind === 'bonus' && { currency: currencyOf(employee) }),
   };
   const author = { createdBy: user?.id, createdByName: user?.fullName || user?.username };
-  const { outcome } = await recordDocument(type, employee.id, {
+  const { outcome, sentAt = '' } = await recordDocument(type, employee.id, {
     entry: { signature: JSON.stringify(record) },
     find: (_, { id }) => documentPresent(collection, prefix + id),
     send: (idempotencyKey, { id, date }) =>
@@ -91,11 +98,28 @@ export async function recordBonusAbsence(
       }),
     neverReceived: MSG_NEVER_RECEIVED,
   });
-  return outcome === 'recorded' || outcome === 'same';
+  return outcome === 'recorded' || (outcome === 'same' && Date.parse(sentAt) >= openedAt);
 }
 
-export function changeBonusAbsence(kind: BonusAbsenceKind, form: BonusAbsenceForm, id: string): Promise<boolean> {
+/**
+ * A payslip may have deducted an absence since the page was read: it is read again first. Gives false when an earlier change was
+ * finished, nothing when the press has passed.
+ */
+export async function changeBonusAbsence(
+  kind: BonusAbsenceKind,
+  form: BonusAbsenceForm,
+  id: string,
+  press: Press,
+): Promise<boolean | undefined> {
   const { marker: type, collection, textField, fields } = WRITES[kind];
+  const stored = await readLive<Bonus | Absence>(collection, id).catch(() => {
+    throw unreadable(`${type}-modif`, id);
+  });
+  if (!stored) throw new Error(MSG_GONE);
+  const isTaken = kind === 'absence' && isBeingDeducted('absences', stored);
+  const refusal = isTaken ? MSG_DEDUCTED : bonusAbsenceRefusal(kind, form, stored);
+  if (refusal) throw new Error(refusal);
+  if (!isWanted(press)) return undefined;
   const entry = { ...fields(form), [textField]: form.text.trim() || null };
   return writeEntry(`${type}-modif`, id, {
     entry,

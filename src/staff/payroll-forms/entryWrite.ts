@@ -4,7 +4,14 @@
  */
 import { oublierEcriture, sameJson } from '../../journal/marker';
 import { MSG_ETAT_SERVEUR_ILLISIBLE, NothingSent } from '../../journal/record';
-import { ErreurEtapes, recordSteps, type StepsWrite, texteEtapesFaites } from '../../journal/recordSteps';
+import {
+  ErreurEtapes,
+  MSG_STEP_UNVERIFIABLE,
+  recordSteps,
+  repriseEnAttente,
+  type StepsWrite,
+  texteEtapesFaites,
+} from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
 import { readStored } from '../../journal/verifierEnregistrement';
 import { treasuryOperation } from '../../treasury/treasuryWrites';
@@ -24,8 +31,9 @@ export const MSG_PERHAPS_HALF_DONE =
 export const MSG_NEVER_RECEIVED =
   'Le serveur n’a pas reçu cette saisie : rien n’est enregistré. Vous pouvez réessayer — elle ne sera jamais enregistrée deux fois.';
 
-/** Nobody may know that nothing has left, unless what has to be known first was read. */
-export const unreadable = () => new NothingSent(MSG_ETAT_SERVEUR_ILLISIBLE);
+/** What has to be known before a press on (type, id) could not be read: nothing leaves, which says nothing of an earlier one. */
+export const unreadable = (type: string, id: string): Error =>
+  repriseEnAttente(type, id) ? new Error(MSG_STEP_UNVERIFIABLE) : new NothingSent(MSG_ETAT_SERVEUR_ILLISIBLE);
 
 /**
  * Records an entry, or finishes the one that was begun before it: gives false when that was another. Fails with the sentence to

@@ -3,6 +3,7 @@ import { contradictions } from '../../../tests/support/books';
 import { startCollector } from '../../../tests/support/collector';
 import { WAITING_PRESS } from '../../../tests/support/press';
 import { MSG_ETAT_SERVEUR_ILLISIBLE } from '../../journal/record';
+import { MSG_STEP_UNVERIFIABLE } from '../../journal/recordSteps';
 import type { Treasury } from '../../treasury/treasuryRecord';
 import type { EmployeePay } from '../payroll/payrollReads';
 import type { SalaryAdvance, SalaryPayment } from '../payroll/payrollRecords';
@@ -23,6 +24,7 @@ const HOUR = 3_600_000;
 async function startPayer(username = 'chef') {
   const user = await startCollector(
     async () => ({
+      ...(await import('./advanceCash')),
       ...(await import('./advanceWrite')),
       ...(await import('./payslipWrite')),
       ...(await import('./bonusAbsenceWrite')),
@@ -80,7 +82,8 @@ async function startPayer(username = 'chef') {
         app().changeAdvance({ form, employee, treasuries: treasuries(), begun, advance: shown }, WAITING_PRESS),
       );
     },
-    async bonus(amount: number) {
+    /** `openedAt`: when its sheet was opened, in ms. */
+    async bonus(amount: number, openedAt = 0) {
       const { employee } = await read('E1');
       open('prime', 'E1');
       const form: BonusAbsenceForm = {
@@ -91,7 +94,7 @@ async function startPayer(username = 'chef') {
         isPaid: false,
         text: ' ',
       };
-      return answerTo(app().recordBonusAbsence('bonus', form, employee));
+      return answerTo(app().recordBonusAbsence('bonus', form, employee, openedAt));
     },
     payslips: (employeeId = 'E1', period = JANUARY) =>
       business.collection<SalaryPayment>('salary_payments').query({ where: { employeeId, period } }),
@@ -174,6 +177,11 @@ describe('a payslip', () => {
     payer.business.levers.refuseNext({ path: '/bonuses/query', status: 500 });
     await expect(payer.pay('E1', {}, shown)).rejects.toThrow(MSG_ETAT_SERVEUR_ILLISIBLE);
     expect(payer.payslips()).toEqual([]);
+
+    loseNext('/salary_payments', true);
+    await expect(payer.pay('E1', {}, shown)).rejects.toThrow();
+    // One was sent before.
+    await expect(payer.pay('E1', {}, shown)).rejects.toThrow(MSG_STEP_UNVERIFIABLE);
   });
 
   test('does not deduct an advance that was cancelled since the page was read', async () => {
@@ -200,7 +208,18 @@ describe('a payslip', () => {
     const pay = await payer.read('E1');
     const record = pay.lists.payments.find(({ id }) => id === 'FP-0007')!;
     expect(takenBy(record.id)).toEqual([['ADV-106'], ['AB-105'], ['DED-105']]);
-    await payer.answerTo(payer.app().recordRemoval({ kind: 'payment', record }).run(pay));
+    const cancel = async () =>
+      payer.answerTo(
+        payer
+          .app()
+          .recordRemoval({ kind: 'payment', record })
+          .run(await payer.read('E1')),
+      );
+    payer.business.levers.refuseNext({ method: 'PATCH', path: '/absences/AB-105', error: 'Base occupée' });
+    await expect(cancel()).rejects.toThrow('Base occupée');
+    // It is still there, to be cancelled to the end.
+    expect((await payer.read('E1')).lists.payments).toHaveLength(2);
+    await cancel();
     expect(takenBy(record.id)).toEqual([[], [], []]);
     expect(payer.advances('E1')).toContainEqual(expect.objectContaining({ id: 'ADV-106', status: 'approved' }));
     expect((await payer.read('E1')).lists.payments).toHaveLength(1);
@@ -282,14 +301,13 @@ describe('an advance', () => {
 
   test('is not paid out by what was begun before it was cancelled, or changed', async () => {
     const { business, advance, change, advances, balance } = payer;
-    const refuse = () => business.levers.refuseNext({ path: 'treasury-movement', error: 'La caisse est fermée.' });
-    refuse();
+    business.levers.refuseNext({ path: 'treasury-movement', error: 'La caisse est fermée.' });
     await expect(advance('E10')).rejects.toThrow('La caisse est fermée.');
     const [given] = advances('E10');
     await change(given!, { status: 'cancelled' });
     const [cancelled] = advances('E10');
-    refuse();
-    await expect(change(cancelled!, { amount: 60_000 })).rejects.toThrow('La caisse est fermée.');
+    business.levers.refuseNext({ method: 'PATCH', path: '/salary_advances', error: 'Base occupée' });
+    await expect(change(cancelled!, { amount: 60_000 })).rejects.toThrow('Base occupée');
     await expect(advance('E10')).rejects.toThrow('Cette avance a changé depuis');
     business.areas.payroll.cancelAdvance(given!.id);
     await expect(change(cancelled!, {})).rejects.toThrow('Cette avance a changé depuis');
@@ -313,6 +331,43 @@ describe('an advance', () => {
     expect(payer.balance()).toBe(1_622_097);
     expect(contradictions(payer.business)).toEqual([]);
   });
+
+  test.each([
+    ['the cash is refused, brings none back', { path: 'treasury-movement' }, 'pending'],
+    [
+      'the cash has left, brings it back, and is not deleted before',
+      { method: 'PATCH', path: '/salary_advances' },
+      'approved',
+    ],
+  ])('of the office whose approval is given up when %s', async (_, request, seen) => {
+    const { app, answerTo, business, change, advances, balance } = payer;
+    const stored = () => advances('E1').find(({ id }) => id === 'ADV-103')!;
+    business.levers.refuseNext({ ...request, error: 'Refusé' });
+    await expect(change(stored(), { status: 'approved' })).rejects.toThrow('Refusé');
+    app().oublierEcriture('avance-modif', 'ADV-103');
+    expect(await answerTo(app().readAsPaid('ADV-103'))).toMatchObject({ status: seen });
+    const removal = app().recordRemoval({ kind: 'advance', record: stored() });
+    expect((await answerTo(removal.lateRefusal!())) !== undefined).toBe(seen === 'approved');
+    await change(stored(), { status: 'cancelled' });
+    expect(balance()).toBe(1_647_097);
+    expect(contradictions(business)).toEqual([]);
+  });
+});
+
+test('an absence that a payslip has deducted since the page was read stays as it is', async () => {
+  const { app, answerTo, business, pay } = payer;
+  const absence = () => business.collection('absences').get('AB-101');
+  app().holdEcriture({ type: 'absence-modif', id: 'AB-101' });
+  const day = { startDate: '2027-01-02', endDate: '2027-01-20' };
+  const form: BonusAbsenceForm = { ...day, type: 'sick', amount: '', isPaid: true, text: '' };
+  const change = () => answerTo(app().changeBonusAbsence('absence', form, 'AB-101', WAITING_PRESS));
+  // Also while the payslip waits to be finished.
+  business.levers.refuseNext({ path: 'treasury-movement', error: 'La caisse est fermée.' });
+  await expect(pay('E1')).rejects.toThrow('La caisse est fermée.');
+  await expect(change()).rejects.toThrow('déjà liée à un paiement');
+  await pay('E1');
+  await expect(change()).rejects.toThrow('déjà liée à un paiement');
+  expect(absence()).toMatchObject({ isPaid: false });
 });
 
 test('what an earlier version of the application has begun is left to its user', async () => {
@@ -338,6 +393,20 @@ test('a bonus whose answer was lost stays as it was first typed', async () => {
   expect(bonuses()[0]).not.toHaveProperty('description');
   expect(await bonus(6_000)).toBe(true);
   expect(bonuses()).toHaveLength(2);
+});
+
+test.each([
+  ['the same sheet', 0, true],
+  ['a sheet that was opened later: it may be a second one', HOUR, false],
+])('an equal bonus after a lost answer is taken for the first in %s', async (_, later, isTaken) => {
+  const { business, bonus, phone } = payer;
+  const openedAt = phone.now();
+  loseNext('/bonuses', true, '/bonuses/query');
+  await expect(bonus(5_000, openedAt)).rejects.toThrow();
+  business.levers.host = 'online';
+  await phone.advance(later);
+  expect(await bonus(5_000, openedAt + later)).toBe(isTaken);
+  expect(business.collection('bonuses').query({ where: { type: 'food' } })).toHaveLength(1);
 });
 
 /**

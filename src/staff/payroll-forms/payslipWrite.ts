@@ -1,5 +1,5 @@
 import { lireEcriture, type MarqueEcriture, oublierEcriture } from '../../journal/marker';
-import { ErreurEtapes, type Step } from '../../journal/recordSteps';
+import { ErreurEtapes, repriseEnAttente, type Step } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
 import { documentPresent } from '../../journal/verifierEnregistrement';
 import { sameAmount } from '../../kit/cents';
@@ -36,6 +36,15 @@ export interface PayslipEntry {
 export const payslipTitle = ({ payslip: { period, netAmount } }: PayslipEntry): string =>
   `fiche de paie ${period} (net ${formatAriary(netAmount)})`;
 
+/** A payslip of this phone that waits to be finished has deducted it, and will say so on the record only then. */
+export function isBeingDeducted(
+  list: keyof PayslipTies,
+  { id, employeeId }: { id: string; employeeId: string },
+): boolean {
+  const payslip = repriseEnAttente(PAYSLIP, employeeId)?.extra?.requetes as PayslipEntry | undefined;
+  return payslip?.ties?.[list].includes(id) ?? false;
+}
+
 interface PayslipPress {
   form: PayslipForm;
   /** As the page shows it. */
@@ -68,7 +77,7 @@ export async function paySalary(
   // As of the question: the payslip may be made while the answer travels, which knows nothing of it.
   const wasMade = lireEcriture(PAYSLIP, id)?.etapes.includes('fiche') ?? false;
   const now = await refresh();
-  if (!now) throw unreadable();
+  if (!now) throw unreadable(PAYSLIP, id);
   if (!isWanted(press)) return undefined;
   checkMonth(now.lists.payments, id, begun?.payslip.period ?? form.period, wasMade);
   if (begun) return writePayslip(begun);

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { repriseEnAttente } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
 import { useSheetWrite } from '../../journal/useSheetWrite';
@@ -7,8 +8,6 @@ import { RepriseBanner } from './RepriseBanner';
 import { useRepriseSaisie } from './useRepriseSaisie';
 
 interface EntrySheetOptions<Entry> {
-  /** What is typed, as JSON. */
-  typed: unknown;
   /**
    * One press. `begun`: the earlier entry that it finishes. Gives false when another than this one was finished, nothing when
    * the press has passed.
@@ -36,9 +35,11 @@ export function useEntrySheet<Entry>(type: string, id: string, sheet: EntrySheet
   });
   const { reprise, oublier } = useRepriseSaisie<Entry>(type, id, guard);
   const begun = reprise?.entry;
+  /** All presses finish the same entry, until the user gives it up. */
+  const [entryNumber, setEntryNumber] = useState(1);
 
   const save = () =>
-    write(begun ?? sheet.typed, async (press) => {
+    write(entryNumber, async (press) => {
       const isThis = await sheet.record(press, begun).catch((error) => {
         // The office has changed what was begun: the page shows it as it was.
         if (begun && !repriseEnAttente(type, id)) onSaved();
@@ -51,6 +52,7 @@ export function useEntrySheet<Entry>(type: string, id: string, sheet: EntrySheet
 
   const startAnew = () => {
     oublier();
+    setEntryNumber(entryNumber + 1);
     guard.showAlert(MSG_PERHAPS_HALF_DONE);
     onSaved();
   };

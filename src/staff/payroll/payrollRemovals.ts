@@ -6,6 +6,7 @@ import { formatAriary, formatDateCourte } from '../../kit/formats';
 import { recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
 import { type Employee, employeeName } from '../employeeRecord';
+import { isMoneyOut } from '../payroll-forms/advanceCash';
 import { MSG_PERHAPS_HALF_DONE } from '../payroll-forms/entryWrite';
 import type { EmployeePay, Staff } from './payrollReads';
 import { bonusMonth, type EditableRecord, type PayrollLists, paymentMonth, type SalaryPayment } from './payrollRecords';
@@ -23,6 +24,8 @@ export interface Removal<Data> {
   /** Why it cannot go, by what was read; "gone" when somebody else has deleted it. */
   refusal: (data: Data) => Question | 'gone' | undefined;
   question: Question;
+  /** The same by what only a request can tell. */
+  lateRefusal?: () => Promise<Question | undefined>;
   run: (data: Data) => Promise<unknown>;
   /** Begins the sentence about a failure. */
   failure: string;
@@ -31,6 +34,10 @@ export interface Removal<Data> {
 
 const IMPOSSIBLE = 'Suppression impossible';
 const BLOCKED = 'Suppression bloquée';
+const PAID_OUT = {
+  title: IMPOSSIBLE,
+  message: 'Cette avance est sortie en caisse. Annulez-la pour la rembourser.',
+};
 
 /** The money of a payslip has left a treasury: it can neither be changed nor cancelled here. */
 export const MSG_PAID_OUT = 'Paiement sorti en caisse — verrouillé (non modifiable).';
@@ -58,12 +65,13 @@ export function recordRemoval(entry: EditableRecord): Removal<EmployeePay> {
           if (status === 'deducted')
             return { title: IMPOSSIBLE, message: "Cette avance est déjà déduite d'un salaire." };
           if (status !== 'approved' || !treasuryId) return undefined;
-          return { title: IMPOSSIBLE, message: 'Cette avance est sortie en caisse. Annulez-la pour la rembourser.' };
+          return PAID_OUT;
         }),
         question: {
           title: "Supprimer l'avance ?",
           message: `Avance de ${formatAriary(record.amount)} du ${formatDateCourte(record.date)}`,
         },
+        lateRefusal: async () => ((await isMoneyOut(id)) ? PAID_OUT : undefined),
         run: () => markDeleted('salary_advances', id),
         failure: 'Suppression de l’avance impossible',
       };
@@ -120,12 +128,13 @@ async function cancelPayment(id: string, lists: PayrollLists): Promise<void> {
   const updatedAt = timeNow();
   const free = { deductedFromPaymentId: null, updatedAt };
   const isTaken = (record: { deductedFromPaymentId?: string | null }) => record.deductedFromPaymentId === id;
-  await patch('salary_payments', id, { deletedAt: updatedAt });
   for (const advance of lists.advances.filter(isTaken))
     await patch('salary_advances', advance.id, { status: 'approved', ...free });
   for (const absence of lists.absences.filter(isTaken)) await patch('absences', absence.id, free);
   for (const deduction of lists.deductions.filter(isTaken))
     await patch('employee_deductions', deduction.id, { status: 'pending', ...free });
+  // Last: without it, nobody could free what a cancellation that stops half-way has left.
+  await patch('salary_payments', id, { deletedAt: updatedAt });
 }
 
 // ---------- Employees ----------

@@ -1,8 +1,9 @@
 import { type ReactNode, useRef, useState } from 'react';
+import { watchLostAnswers } from '../../journal/lostAnswers';
+import { MSG_ETAT_SERVEUR_ILLISIBLE, NothingSent } from '../../journal/record';
 import { messageErreurLecture } from '../../kit/reads/erreurLecture';
 import type { Read } from '../../kit/reads/useRead';
 import { useConfirm } from '../../kit/sheets/ConfirmProvider';
-import { unreadable } from '../payroll-forms/entryWrite';
 import type { Question, Removal } from './payrollRemovals';
 
 /**
@@ -12,6 +13,8 @@ import type { Question, Removal } from './payrollRemovals';
 export function useRemoval<Data>({ data, refresh }: Pick<Read<Data>, 'data' | 'refresh'>) {
   const confirm = useConfirm();
   const isRunning = useRef(false);
+  /** For each record. */
+  const lostAnswers = useRef<Record<string, ReturnType<typeof watchLostAnswers>>>({});
   const [busyId, setBusyId] = useState<string>();
   const [alert, setAlert] = useState<ReactNode>();
 
@@ -20,12 +23,12 @@ export function useRemoval<Data>({ data, refresh }: Pick<Read<Data>, 'data' | 'r
     return refusal !== undefined;
   };
 
-  async function attempt({ refusal, question, run }: Removal<Data>, onDone: () => unknown): Promise<void> {
+  async function attempt({ refusal, question, lateRefusal, run }: Removal<Data>, onDone: () => unknown): Promise<void> {
     if (!data || (await isRefused(refusal(data)))) return;
     if (!(await confirm({ ...question, danger: true, confirmLabel: 'Supprimer' }))) return;
     const now = await refresh();
-    if (!now) throw unreadable();
-    if (await isRefused(refusal(now))) return;
+    if (!now) throw new NothingSent(MSG_ETAT_SERVEUR_ILLISIBLE);
+    if (await isRefused(refusal(now) ?? (await lateRefusal?.()))) return;
     await run(now);
     await onDone();
   }
@@ -36,10 +39,14 @@ export function useRemoval<Data>({ data, refresh }: Pick<Read<Data>, 'data' | 'r
     isRunning.current = true;
     setBusyId(removal.id);
     setAlert(undefined);
+    lostAnswers.current[removal.id] ??= watchLostAnswers();
+    const { worded, doubt } = lostAnswers.current[removal.id]!;
     try {
       await attempt(removal, onDone);
     } catch (error) {
-      setAlert(messageErreurLecture(removal.failure, error, removal.advice));
+      setAlert(messageErreurLecture(removal.failure, worded(error), removal.advice));
+      // Of several requests, some may have been recorded.
+      if (removal.advice && !(error instanceof NothingSent)) doubt();
       // It may have been recorded all the same.
       void refresh();
     }
