@@ -44,9 +44,9 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
   const isRead = luA !== null;
   const zones = useZones();
   const collections = useTodayCollections();
-  const figuresOf = (due: number) => computeRecoveryFigures(isRead ? due : undefined, collections.collectedToday);
-  // The collector signs the report: it leaves nothing out.
-  const ofDay = figuresOf(slips.totalToday);
+  const figuresOf = (due?: number) => computeRecoveryFigures(isRead ? due : undefined, collections.collectedToday);
+  // The collector signs the report: it leaves nothing out, and counts nothing as due that he has collected since.
+  const ofDay = figuresOf(store.perimee ? undefined : slips.totalToday);
 
   const [sheet, setSheet] = useState<OpenSheet>();
   const close = () => setSheet(undefined);

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { watchLostAnswers } from '../journal/lostAnswers';
 import { useGo } from '../kit/go';
 import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
 import type { FormatPapier } from '../kit/printing/printing';
@@ -48,7 +49,8 @@ export function SlipCommands({ rule1368, open, onOpen, onNotice, ...shown }: Sli
   const { can, isAdmin } = usePermissions();
   const go = useGo();
   const [busy, setBusy] = useState<string>();
-  const flow = { confirm: useConfirm(), setBusy, refresh, can };
+  const [lostAnswers] = useState(watchLostAnswers);
+  const flow = { confirm: useConfirm(), setBusy, refresh, can, lostAnswers };
   const alone = useOneAtATime();
 
   const print = (paper: FormatPapier) => balance && printSlipStatement(slip, balance, paper, { rule1368 });

@@ -1,7 +1,8 @@
 import { sendVerified } from '../journal/sendVerified';
-import { findOut, readStored } from '../journal/verifierEnregistrement';
+import { findOut, readStored, textOf } from '../journal/verifierEnregistrement';
 import { recordsOf } from '../kit/reads/recordValues';
 import { apiRequest } from '../link/apiRequest';
+import { documentDansBordereau } from '../slips/documentsOnSlip';
 import type { SettlementSlip, SlipDocument } from '../slips/slipRecord';
 
 /** What was delivered to a customer and still waits to be invoiced. */
@@ -35,7 +36,13 @@ export const attachNote = (slipId: string, deliveryNoteId: string): Promise<void
     content: { slipId },
     isDone: () =>
       findOut(
-        async () => (await readStored('delivery_notes', deliveryNoteId))?.status === 'invoiced',
+        async () => {
+          const note = await readStored('delivery_notes', deliveryNoteId);
+          if (note?.status !== 'invoiced') return false;
+          // The office may have invoiced it elsewhere meanwhile.
+          const place = await documentDansBordereau(slipId, textOf(note.invoiceId));
+          return place && true;
+        },
         () => false,
       ),
     send: (key) =>

@@ -1,3 +1,4 @@
+import type { watchLostAnswers } from '../journal/lostAnswers';
 import type { Confirm } from '../kit/sheets/ConfirmProvider';
 
 /** What an action without a sheet of its own does with the page of the slip. */
@@ -8,4 +9,6 @@ export interface SlipFlow {
   /** Reads the slip again. */
   refresh: () => Promise<void>;
   can: (right: string) => boolean;
+  /** What the actions on this slip have left in doubt. */
+  lostAnswers: ReturnType<typeof watchLostAnswers>;
 }

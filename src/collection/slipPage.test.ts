@@ -4,7 +4,9 @@ import type { Slip } from '../../dev-server/areas/slipBook';
 import { type Business, createBusiness } from '../../dev-server/core';
 import { signIn } from '../../tests/support/business';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
+import { watchLostAnswers } from '../journal/lostAnswers';
 import { majEcriture } from '../journal/marker';
+import { MSG_VERIFICATION_IMPOSSIBLE } from '../journal/record';
 import type { ConfirmOptions } from '../kit/sheets/ConfirmProvider';
 import type { ApiRequestOptions } from '../link/apiRequest';
 import { ErreurApi } from '../link/errors';
@@ -13,6 +15,7 @@ import { openSession } from '../link/session';
 import { computeSlipBalancesRounded } from '../slips/slipBalances';
 import { archiveSlip } from './archiveSlip';
 import { changedElsewhere } from './changedElsewhere';
+import { confirmDue } from './confirmDue';
 import { readWholeSlip } from './readWholeSlip';
 import { slipFigures } from './slipFigures';
 import { remainderRefusal, solderPetitReste } from './solderPetitReste';
@@ -21,7 +24,9 @@ let ask: Awaited<ReturnType<typeof signIn>>;
 vi.mock('../link/apiRequest', () => ({
   async apiRequest(path: string, { method = 'GET', body }: ApiRequestOptions = {}) {
     const answer = await ask(method, path, body);
-    if (answer.status >= 400) throw new ErreurApi(answer.status, (answer.body as { error: string }).error);
+    const { status } = answer;
+    const { error } = answer.body as { error: string };
+    if (status >= 400) throw new ErreurApi(status, error, { peutEtreEnregistre: method !== 'GET' && status === 504 });
     return answer.body;
   },
 }));
@@ -112,8 +117,12 @@ describe('actions without a sheet', () => {
     setBusy,
     refresh: async () => {},
     can: () => true,
+    lostAnswers: watchLostAnswers(),
   };
-  beforeEach(() => void asked.splice(0));
+  beforeEach(() => {
+    asked.splice(0);
+    flow.lostAnswers = watchLostAnswers();
+  });
 
   test('archiving keeps the history of the slip, and needs what it was offered for', async () => {
     const history = [{ date: '2027-01-01', changedAt: '2027-01-01T08:00:00Z', reason: 'report' }];
@@ -147,6 +156,15 @@ describe('actions without a sheet', () => {
     expect(setBusy).toHaveBeenLastCalledWith();
   });
 
+  test('a slip is archived though nobody can look at it afterwards', async () => {
+    const hide = () => {
+      business.levers.refuseNext({ method: 'GET', path: '/S10', status: 503, times: 9 });
+      return {};
+    };
+    business.levers.changeNextAnswer(hide, { method: 'PATCH', path: '/S10' });
+    expect(await archiveSlip(slips().get('S10')!, flow)).toBe(true);
+  });
+
   test('nothing is archived in the name of a user who signs in while the slip is read', async () => {
     const user = { id: 'U2', username: 'b', fullName: 'B', role: 'admin', warehouseIds: [], modules: null };
     const signInMeanwhile = () => {
@@ -172,6 +190,18 @@ describe('actions without a sheet', () => {
       message: 'Le reste de 80,40\u00a0Ar du bordereau BRD0007 sera soldé en perte d’arrondi (NU 80,40\u00a0Ar).',
       confirmLabel: 'Solder 80,40\u00a0Ar',
     });
+  });
+
+  test('a small remainder whose answer is lost is neither paid meanwhile nor told as still due', async () => {
+    const { slip } = await readWholeSlip('S07');
+    const settle = () => solderPetitReste(slip!, computeSlipBalancesRounded(slip!), flow);
+    business.levers.loseNextAnswer({ path: 'settlement-rounding-adjust', by: 'timeout' });
+    await settle();
+    await expect(confirmDue('S07', { product: 80.4, packaging: 0 }, async () => undefined)).rejects.toThrow(
+      'en retard',
+    );
+    business.levers.refuseNext({ path: '/settings/company', status: 503, times: 9 });
+    expect((await settle())?.texte).toBe(MSG_VERIFICATION_IMPOSSIBLE);
   });
 
   test('settings that never come do not keep the page covered', async () => {

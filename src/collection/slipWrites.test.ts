@@ -143,6 +143,15 @@ describe.each(WRITES)('a %s', (name, path, method) => {
   });
 });
 
+test('a delivery note that the office has invoiced elsewhere meanwhile is not told as put on this slip', async () => {
+  const { business, write } = await manager();
+  const { press } = write('delivery note');
+  business.levers.loseNextAnswer({ path: 'settlement-add-bl', after: false });
+  await expect(press()).rejects.toThrow('Le serveur n’a pas reçu');
+  business.collection('delivery_notes').update('BL1', { status: 'invoiced', invoiceId: 'FAC_OTHER' });
+  await expect(press()).rejects.toThrow('Ce BL est déjà facturé.');
+});
+
 describe('after a write that nobody could tell of', () => {
   const PATCH = { path: '/settlement_slips/S23', method: 'PATCH' };
 

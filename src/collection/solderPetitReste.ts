@@ -1,3 +1,5 @@
+import { erreurPeutEtreEnregistree } from '../journal/delivery';
+import { NothingSent } from '../journal/record';
 import { sameAmount } from '../kit/cents';
 import { formatAriaryCentimes as money, roundTo } from '../kit/formats';
 import { vibrate } from '../kit/gestures';
@@ -23,16 +25,20 @@ export interface RemainderNotice {
 export async function solderPetitReste(
   slip: SettlementSlip,
   balance: RoundedBreakdown,
-  { confirm, setBusy, refresh, can }: SlipFlow,
+  { confirm, setBusy, refresh, can, lostAnswers }: SlipFlow,
 ): Promise<RemainderNotice | undefined> {
   const number = slip.number || slip.id;
   const { totalBalance: total } = balance;
+  const sayFailure = (error: unknown): RemainderNotice => ({
+    ton: 'info',
+    texte: messageErreurChargement(lostAnswers.worded(error)),
+  });
 
   setBusy(MSG_LECTURE_REGLAGE);
   const [company, health] = await Promise.all([soon(readCompany), soon(readHealth)]);
   setBusy();
   const refusal = remainderRefusal(balance, { company, health, mayPay: can('settlements:payment') });
-  if (refusal) return { ton: 'info', texte: refusal };
+  if (refusal) return sayFailure(company && health ? new Error(refusal) : new NothingSent(refusal));
 
   const confirmed = await confirm({
     title: 'Solder le petit reste ?',
@@ -53,6 +59,7 @@ export async function solderPetitReste(
       body: { slipId: slip.id, soldeReste: true, total },
     });
     vibrate(50);
+    lostAnswers.settled();
     noteRecorded(slip.id);
     await refresh();
     return {
@@ -64,7 +71,12 @@ export async function solderPetitReste(
     };
   } catch (error) {
     vibrate(80);
-    return { ton: 'info', texte: messageErreurChargement(error) };
+    if (erreurPeutEtreEnregistree(error)) {
+      // Nobody pays the remainder either, until the slip shows whether it is still due.
+      noteRecorded(slip.id);
+      void refresh();
+    }
+    return sayFailure(error);
   } finally {
     setBusy();
   }

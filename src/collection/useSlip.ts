@@ -5,6 +5,7 @@ import { useLatest } from '../kit/useLatest';
 import { isMissing, messageErreurChargement } from '../link/errors';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { readWholeSlip, type WholeSlip } from './readWholeSlip';
+import { recordedSinceRead } from './recordedSinceRead';
 
 /** One slip as it was read last, and the way to read it again. */
 export interface SlipReading {
@@ -17,7 +18,7 @@ export interface SlipReading {
   failure?: { introuvable: boolean; message: string };
   /** Gives what it has read; nothing when it failed. */
   read: () => Promise<SettlementSlip | undefined>;
-  /** The same of the latest `read`, which may still be under way. */
+  /** The same of the latest `read`, which may still be under way. It reads again where that lacks what this phone recorded. */
   latest: () => Promise<SettlementSlip | undefined>;
 }
 
@@ -45,15 +46,19 @@ export function useSlip(id: string, listed?: SettlementSlip): SlipReading {
       : answer;
   }
 
+  const read = useCallback(async () => whole(await refresh()), [refresh]);
   const error = cause ?? data?.unreadableLines;
   return {
     slip: data?.slip ?? listed,
     loading: reading,
-    read: useCallback(async () => whole(await refresh()), [refresh]),
+    read,
     incomplete: data !== undefined && isIncomplete(data),
     failure:
       error === undefined ? undefined : { introuvable: isMissing(error), message: messageErreurChargement(error) },
-    latest: useCallback(() => latest.current, []),
+    latest: useCallback(async () => {
+      const slip = await latest.current;
+      return recordedSinceRead(id).length > 0 ? read() : slip;
+    }, [id, read]),
   };
 }
 

@@ -6,10 +6,10 @@ const LIST = '/settlementSlips/list';
 const CLIENTS = '/clients';
 const RULE = '/settings/settlementSplitRuleSince';
 
-/** What the server computer answers: a value, a failure, or a promise of either. */
+/** What the server computer answers to a read, or to a "PATCH …": a value, a failure, or a promise of either. */
 const answers = new Map<string, unknown>();
-const apiRequest = vi.fn(async (path: string, _options?: unknown) => {
-  const answer = await answers.get(path);
+const apiRequest = vi.fn(async (path: string, options?: unknown) => {
+  const answer = await answers.get(options ? `PATCH ${path}` : path);
   if (answer instanceof Error) throw answer;
   return answer;
 });
@@ -236,7 +236,8 @@ test('settled slips are archived once in a session, by those who may, and in nob
   expect(archived()).toEqual([]);
 
   const { phone, watch, rafraichirBordereaux } = await start({ modules: ['settlements:archive'] });
-  answers.set('/settlement_slips/S1', failure(409));
+  for (const read of settled) answers.set(`/settlement_slips/${read.id}`, read);
+  answers.set('PATCH /settlement_slips/S1', failure(409));
   await watch();
   const time = new Date(phone.now()).toISOString();
   const body = { status: 'archived', archivedAt: time, updatedAt: time };
@@ -246,11 +247,25 @@ test('settled slips are archived once in a session, by those who may, and in nob
 
   apiRequest.mockClear();
   let answer = (_: unknown) => {};
-  answers.set('/settlement_slips/S1', new Promise((resolve) => (answer = resolve)));
+  answers.set('/settlement_slips/S2', new Promise((resolve) => (answer = resolve)));
   phone.emit('zuvi.session.cleared');
   await rafraichirBordereaux();
   phone.emit('zuvi.session.cleared');
-  answer({});
+  answer(settled[1]);
   await phone.settle();
   expect(archived()).toEqual(['S1']);
+});
+
+test('a slip that owes money again since the list was read stays open, as does one that cannot be read', async () => {
+  answers
+    .set(
+      LIST,
+      ['S1', 'S2', 'S3'].map((id) => slip(id, { totalAmount: 0 })),
+    )
+    .set('/settlement_slips/S1', slip('S1', { totalAmount: 500_000 }))
+    .set('/settlement_slips/S2', failure(503))
+    .set('/settlement_slips/S3', slip('S3', { totalAmount: 0 }));
+  await (await start({ modules: ['settlements:archive'] })).watch();
+  const written = apiRequest.mock.calls.flatMap(([path, options]) => (options ? [path] : []));
+  expect(written).toEqual(['/settlement_slips/S3']);
 });

@@ -278,9 +278,14 @@ async function archiverBordereauxSoldes(current: Session): Promise<void> {
   const now = new Date(platform.now()).toISOString();
   const body = { status: 'archived', archivedAt: now, updatedAt: now };
   for (const { id } of settled) {
+    const path = recordPath('settlement_slips', id);
+    // Something may have been delivered on it since the list was read.
+    const slip = await apiRequest<ServerSlip | null>(path).catch(() => null);
     // What is left must not be sent in the name of the next user.
     if (session !== current) return;
-    await apiRequest(recordPath('settlement_slips', id), { method: 'PATCH', body }).catch(() => {});
+    if (slip && bordereauxAArchiver([slip]).length > 0) {
+      await apiRequest(path, { method: 'PATCH', body }).catch(() => {});
+    }
   }
   if (session === current) await rafraichirBordereaux();
 }

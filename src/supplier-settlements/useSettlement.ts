@@ -1,5 +1,5 @@
 import { type RefObject, useCallback, useMemo, useRef } from 'react';
-import { beginSlipRead, noteRecorded } from '../collection/recordedSinceRead';
+import { beginSlipRead, noteRecorded, recordedSinceRead } from '../collection/recordedSinceRead';
 import { sameJson } from '../journal/marker';
 import { useRead } from '../kit/reads/useRead';
 import { useLatest } from '../kit/useLatest';
@@ -29,7 +29,10 @@ export interface DocumentsReading {
   read: () => Promise<unknown>;
   /** Reads them behind an open sheet: what is shown stays when that fails. */
   readBehind: () => Promise<Documents | undefined>;
-  /** What the latest of these reads gives, which may still be under way; nothing when it failed. */
+  /**
+   * What the latest of these reads gives, which may still be under way; nothing when it failed. It reads again where that
+   * lacks what this phone has recorded.
+   */
   latest: () => Promise<Documents | undefined>;
 }
 
@@ -76,7 +79,10 @@ export function useSettlementDocuments(settlementId: string, onNews: () => unkno
     failure: reading ? undefined : cause,
     read: refresh,
     readBehind,
-    latest: useCallback(() => latest.current, []),
+    latest: useCallback(async () => {
+      const documents = await latest.current;
+      return recordedSinceRead(settlementId).length > 0 ? readBehind() : documents;
+    }, [settlementId, readBehind]),
   };
 }
 

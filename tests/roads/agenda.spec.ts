@@ -200,6 +200,22 @@ test('a read that fails moves nothing, and is never told as nothing collected', 
   await expect(tile(page, 'Reste')).toBeInViewport();
 });
 
+test('the report counts nothing as due that was collected since the slips were read', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone({ username: 'recouvre' });
+  await tap(page, 'Agenda');
+  await expect(card(page, 'BRD0001')).toBeAttached();
+  business.levers.refuseNext({ path: 'settlementSlips/list', error: 'Base occupée', times: 99 });
+  await swipe(page, card(page, 'BRD0001'), 100);
+  await collect(page, /83/, /42/);
+  await expect(tile(page, 'Encaissé')).toContainText('243 K');
+  await tap(page, 'Rapport du jour');
+  await expect(sheet(page)).toContainText(/Reste à recouvrer—.*Taux : —/);
+  await expect(button(page, 'Imprimer le rapport')).toHaveCount(0);
+});
+
 test('the report of the day holds what was collected when the cash box is closed already', async ({
   openPhone,
   practice: { business },

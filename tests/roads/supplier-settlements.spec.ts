@@ -135,6 +135,29 @@ test('a payment goes on where it was refused, and is found after a reload', asyn
   expect(paid()).toEqual([30_000, 20_000, 7_000]);
 });
 
+test('once a payment in doubt is given up, another one waits until the settlement is read again', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone(settlement('BF02'));
+  await typePayment(page, '30000', '');
+  business.levers.loseNextAnswer({ path: 'supplier-add-payment' });
+  business.levers.refuseNext({ method: 'GET', path: '/supplier_documents/', status: 503, times: 99 });
+  await tap(page, 'Payer 30 000 Ar');
+  await expect(sheet(page)).toContainText('le paiement a peut-être été enregistré');
+  await page.goBack();
+  await expect(owed(page)).toHaveText('403 000 Ar');
+  await typePayment(page, '30000', '');
+  business.levers.refuseNext({ path: '/supplier_documents/query', status: 503, times: 99 });
+  await tap(page, 'Ce n’est pas la suite : saisir un nouveau');
+  await tap(page, 'Payer 30 000 Ar');
+  await expect(sheet(page)).toContainText('la fiche affichée peut être en retard');
+  business.levers.forget();
+  await tap(page, 'Payer 30 000 Ar');
+  await expect(sheet(page)).toBeHidden();
+  expect(documentsOf(business, 'BF02').filter(({ treasuryId }) => treasuryId === 'T5')).toHaveLength(2);
+});
+
 test('an invoice is cancelled once, however often and wherever it is pressed', async ({
   openPhone,
   browser,

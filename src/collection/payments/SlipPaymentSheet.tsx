@@ -40,7 +40,7 @@ export interface SlipPaymentSheetProps {
   reading: SlipReading;
   /** The two balances of a slip that was read meanwhile. */
   balancesOf: (slip: SettlementSlip) => Parts<number>;
-  /** Something was recorded: the slip has to be read again. The sheet closes by itself. */
+  /** Something was recorded, or may have been: the slip has to be read again. The sheet closes by itself. */
   onSuccess: () => void;
   onClose: () => void;
 }

@@ -57,6 +57,7 @@ async function collector() {
       });
       session.start();
       return {
+        startAnew: session.startAnew,
         press(order: Parameters<typeof session.pay>[0]) {
           const seen = shown;
           return answerTo(session.pay(order, () => app().confirmDue('S01', seen, () => latest)));
@@ -308,6 +309,17 @@ describe('what is due may have changed since the page read the slip', () => {
     business.levers.delayNext({ ...SLIP, ms: 60_000, times: 2 });
     await expect(openOnPage().press(WHOLE)).rejects.toThrow('Délai de requête dépassé');
     await expect(openOnPage().press(WHOLE)).rejects.toThrow('Le solde du bordereau a changé');
+    expect(paidOn(slip('S01').documents)).toEqual(['product 83000', 'packaging 42000']);
+  });
+
+  test('what a payment in doubt may have left is not paid again once its user has given it up', async () => {
+    const { business, slip, openOnPage } = await collector();
+    const sheet = openOnPage();
+    afterNext(business.levers, () => hideNext(business.levers));
+    await expect(sheet.press(WHOLE)).rejects.toThrow('1 étape sur 2');
+    business.levers.refuseNext({ ...SLIP, status: 500, times: 6 });
+    sheet.startAnew();
+    await expect(sheet.press(WHOLE)).rejects.toThrow('la fiche affichée peut être en retard');
     expect(paidOn(slip('S01').documents)).toEqual(['product 83000', 'packaging 42000']);
   });
 

@@ -38,8 +38,11 @@ export interface PaymentState {
   entry: number;
 }
 
-/** `onSuccess`: the server computer holds so much more than the page knows, which has to read the slip again. */
-export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: (recorded: number) => void) {
+/**
+ * `onSuccess`: the server computer holds so much more than the page knows, which has to read the slip again. Nobody can tell
+ * how much after a payment in doubt that its user has given up.
+ */
+export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: (recorded?: number) => void) {
   const form: EcritureForm = { type: kind, id: slip.id };
   const screen = createScreenState<PaymentState>({
     doubt: doubtNow(true),
@@ -155,6 +158,7 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
       earlierSend.drop();
       oublierEcriture(kind, slip.id);
       change({ doubt: null, news: null, entry: state().entry + 1 });
+      onSuccess();
     },
   };
 }

@@ -14,7 +14,7 @@ export function usePaymentSession(slip: SettlementSlip, kind: PaymentKind, onSuc
   const [session] = useState(() =>
     openPayment(slip, kind, (recorded) => {
       const say = kind === 'remboursement' ? sayPaidBack : sayCollected;
-      noteRecorded(slip.id, say(slip.number || slip.id, recorded));
+      noteRecorded(slip.id, recorded === undefined ? undefined : say(slip.number || slip.id, recorded));
       succeed.current();
     }),
   );

@@ -7,16 +7,18 @@ import { ErreurApi } from '../../link/errors';
 import { installPlatform } from '../../link/platform';
 import type { SettlementSlip } from '../../slips/slipRecord';
 import { confirmDue } from '../confirmDue';
-import { type OpenReturn, useReturnSend } from './ReturnFrame';
+import { useSlip } from '../useSlip';
+import { useReturnSend } from './ReturnFrame';
 import { returnedLine } from './returnWrite';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
-const server = vi.hoisted(() => ({ send: async (): Promise<unknown> => null }));
+const server = vi.hoisted(() => ({ send: async (): Promise<unknown> => null, slip: undefined as unknown }));
 vi.mock('../../link/apiRequest', () => ({
   apiRequest: async (_: string, options?: { method?: string }) => {
     if (options?.method === 'POST') return server.send();
-    throw new Error('Not readable');
+    if (!server.slip) throw new Error('Not readable');
+    return server.slip;
   },
 }));
 
@@ -29,8 +31,7 @@ let root: ReturnType<typeof createRoot>;
 let sending: ReturnType<typeof useReturnSend>;
 
 function Sheet() {
-  const reading = { latest: async () => slip } as unknown as OpenReturn['reading'];
-  sending = useReturnSend('retour-emballages', { slip, reading, ...page });
+  sending = useReturnSend('retour-emballages', { slip, reading: useSlip(slip.id, slip), ...page });
   return null;
 }
 
@@ -45,9 +46,15 @@ beforeEach(async () => {
   phone = createPhone();
   installPlatform(phone.platform);
   vi.clearAllMocks();
-  slip = { id: `S${++slips}`, documents: [{ id: 'F1', type: 'invoice' }] } as unknown as SettlementSlip;
+  server.slip = undefined;
+  slip = {
+    id: `S${++slips}`,
+    status: 'validated',
+    documents: [{ id: 'F1', type: 'invoice' }],
+  } as unknown as SettlementSlip;
   root = createRoot(document.body.appendChild(document.createElement('div')));
   await act(async () => root.render(<Sheet />));
+  await act(() => phone.advance(1_000));
 });
 afterEach(() => act(async () => root.unmount()));
 
@@ -59,6 +66,19 @@ test('a return that its user no longer waits for still keeps him from paying wha
   await act(async () => sending.earlier.nouveau());
   const due = { product: 0, packaging: 2100 };
   await expect(confirmDue(slip.id, due, async () => undefined)).rejects.toThrow('peut être en retard');
+});
+
+test('after a return in doubt that was given up, another one is recorded once the slip is read again', async () => {
+  server.send = async () => {
+    throw new ErreurApi(0, 'Lost', { peutEtreEnregistre: true });
+  };
+  await giveBack(3);
+  await act(async () => sending.earlier.nouveau());
+  await act(() => phone.advance(1_000));
+  server.slip = slip;
+  server.send = async () => ({});
+  await giveBack(5);
+  expect(page.onSuccess).toHaveBeenCalledWith('5 bouteilles');
 });
 
 test('a late answer leaves the sheet to the return that was entered since, and says that it was not sent', async () => {

@@ -39,6 +39,7 @@ export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onCl
   const nouveau = () => {
     // The marker that stood for it goes: nobody pays what the slip owed before.
     noteRecorded(slip.id);
+    void reading.read();
     earlier.nouveau();
   };
   return {

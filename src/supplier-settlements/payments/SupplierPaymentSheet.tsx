@@ -30,7 +30,7 @@ export interface SupplierPaymentSheetProps {
   balances: Parts<number>;
   /** The same by the read that whoever opens the sheet makes behind it: a press waits for that. */
   latestBalances: () => Promise<Parts<number> | undefined>;
-  /** A part was paid, the other one not: the page reads again, and the sheet stays. */
+  /** A part was paid, or nobody knows: the page reads again, and the sheet stays. */
   onPartPaid: () => unknown;
   onSaved: () => unknown;
   onClose: () => unknown;
@@ -71,7 +71,6 @@ function Payment({
     reverifier: session.check,
     nouveau() {
       session.startAnew();
-      // Nobody pays what was due before it.
       onPartPaid();
     },
     fermer: session.hide,
