@@ -1,3 +1,4 @@
+import { NothingSent } from '../../journal/record';
 import { readStored } from '../../journal/verifierEnregistrement';
 import { formatAriary } from '../../kit/formats';
 import type { Confirm } from '../../kit/sheets/ConfirmProvider';
@@ -40,8 +41,11 @@ async function change(page: CommandPage, id: string, make: () => Promise<News | 
   const makeAndRead = async () => {
     const making = underWay.get(id) ?? make().finally(() => underWay.delete(id));
     underWay.set(id, making);
-    news = await making;
-    if (news !== UNREADABLE) await page.rereadChanged();
+    const outcome = await making;
+    // A failure, so that it denies nothing of an earlier attempt in doubt.
+    if (outcome === UNREADABLE) throw new NothingSent(UNREADABLE.message);
+    news = outcome;
+    await page.rereadChanged();
   };
   await page.run(id, makeAndRead, failure);
   if (news) await page.tell(news);
