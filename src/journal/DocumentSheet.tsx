@@ -18,7 +18,8 @@ export const DocumentSheet = ({ sending, ou, footer, children, ...sheet }: Docum
     open
     onClose={sending.close}
     initialHeightPct={92}
-    alerte={sending.alert}
+    // An outcome that came late may answer it.
+    alerte={sending.message ? undefined : sending.alert}
     footer={
       sending.message ? (
         <Button look="main" onClick={sending.end}>

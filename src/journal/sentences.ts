@@ -38,6 +38,9 @@ export function texteAutreSaisie(subject: string, label: string, envoyeLe: strin
   return `${subject}${inParentheses(detail)} était déjà enregistré${suffix}. Ce que vous venez de saisir est différent : il n’a PAS été envoyé, pour ne rien écrire à votre insu. Fermez, regardez le résultat, puis ressaisissez-le s’il manque encore.`;
 }
 
+/** The answer for an earlier entry has come after another one was pressed, which did not leave because of it. */
+export const texteReponseTardive = (label = ''): string => texteAutreSaisie('L’envoi précédent', label, '');
+
 /** `subject`: such as "Une facture" or "Un avoir". */
 export const texteMemeIdentifiant = (subject: string, number?: string): string =>
   `${subject} portant le même identifiant était déjà enregistré${number ? ` (n° ${number})` : ''} : rien n’a été ajouté. S’il s’agit d’un autre document, fermez, regardez le résultat, puis ressaisissez-le.`;

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { felt } from '../kit/gestures';
 import { messageErreurEcriture } from './delivery';
 import type { MarqueEcriture } from './marker';
+import { texteReponseTardive } from './sentences';
 import { fermerApresVerification, useEnvoiPrecedent } from './useEnvoiPrecedent';
 import { useGuardedSend } from './useGuardedSend';
 import type { ConstatVerification } from './verifierEnregistrement';
@@ -32,6 +33,8 @@ export function useDocumentSend({ type, id, check, failure, onSuccess, onClose }
   const { precedent, bloque: isBlocked } = earlier;
   const [told, setTold] = useState<DocumentMessage>();
   const message = told ?? (precedent?.etat === 'retrouve' ? { text: precedent.message, attention: false } : undefined);
+  /** What he reads already stays: a late answer knows nothing of it. */
+  const tell = (news: DocumentMessage) => setTold((before) => before ?? news);
   const end = () => {
     onSuccess();
     onClose();
@@ -49,8 +52,9 @@ export function useDocumentSend({ type, id, check, failure, onSuccess, onClose }
       send(
         async (press) => {
           const news = await felt(write());
-          if (news && press.isOpen()) return setTold(news);
+          if (news && press.isOpen()) return tell(news);
           onSuccess(news ? undefined : words);
+          if (!press.isAwaited()) tell({ text: texteReponseTardive(words), attention: true });
           press.close();
         },
         { choice: entry, failureText: (error) => messageErreurEcriture(error, failure) },

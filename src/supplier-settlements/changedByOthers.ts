@@ -1,4 +1,4 @@
-import { lireEcriture } from '../journal/marker';
+import { hasLeft, lireEcriture } from '../journal/marker';
 import type { SupplierDocument } from '../purchasing/supplierRecord';
 import { creditNoteMarker } from './documents/documentEntry';
 import { CREDIT_NOTE, INVOICE } from './documents/documentWrite';
@@ -11,16 +11,24 @@ type Documents = readonly SupplierDocument[];
  * the answer does not count: the sheet that sent it knows how to go on.
  */
 export function changedByOthers(settlementId: string, before: Documents, after: Documents): boolean {
-  const creditNotes = [undefined, ...before].flatMap((invoice) =>
-    (['product', 'packaging'] as const).map((mode) => creditNoteMarker({ id: settlementId }, { mode, invoice })),
-  );
-  const sent = [
-    lireEcriture(PAYMENT, settlementId),
-    lireEcriture(INVOICE.type, settlementId),
-    ...creditNotes.map((markerId) => lireEcriture(CREDIT_NOTE.type, markerId)),
-  ].flatMap((marker) => (marker ? [marker.id] : []));
+  const sent = markersOf(settlementId, before).map(({ id }) => id);
   // The ids of documents are made from the id of their marker.
   const ofOthers = (documents: Documents) =>
     JSON.stringify(documents.filter(({ id }) => !sent.some((marker) => String(id).includes(marker))));
   return ofOthers(before) !== ofOthers(after);
+}
+
+/** Whether something of this phone may have come into the settlement that nobody has told its user of. */
+export const isInDoubt = (settlementId: string, documents: Documents): boolean =>
+  markersOf(settlementId, documents).some(hasLeft);
+
+function markersOf(settlementId: string, documents: Documents) {
+  const creditNotes = [undefined, ...documents].flatMap((invoice) =>
+    (['product', 'packaging'] as const).map((mode) => creditNoteMarker({ id: settlementId }, { mode, invoice })),
+  );
+  return [
+    lireEcriture(PAYMENT, settlementId),
+    lireEcriture(INVOICE.type, settlementId),
+    ...creditNotes.map((markerId) => lireEcriture(CREDIT_NOTE.type, markerId)),
+  ].filter((marker) => marker !== null);
 }

@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useRef } from 'react';
-import { noteRecorded } from '../collection/recordedSinceRead';
+import { noteRecorded, recordedSinceRead } from '../collection/recordedSinceRead';
 import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
 import { Name } from '../kit/Num';
 import { platform } from '../link/platform';
 import { SupplierDocumentDetailsSheet } from '../purchasing/SupplierDocumentDetailsSheet';
 import type { Supplier, SupplierDocument } from '../purchasing/supplierRecord';
-import { changedByOthers } from './changedByOthers';
+import { changedByOthers, isInDoubt } from './changedByOthers';
 import { DeletePaymentSheet } from './corrections/DeletePaymentSheet';
 import { verdictDeplacementFacture } from './corrections/invoiceRules';
 import { MoveCreditNoteSheet } from './corrections/MoveCreditNoteSheet';
@@ -188,8 +188,10 @@ export function SettlementSheet({ open, onOpen, reading, onChange, ...shown }: S
   const isSaved = useRef(false);
   const close = () => {
     onOpen();
-    // A part of it may be recorded, or more than anybody knows.
-    if (changes && !isSaved.current) void readBehind();
+    if (!changes || isSaved.current) return;
+    // What the page shows is past, or may be: it must not stay when it cannot be read again.
+    const isPast = recordedSinceRead(settlement.id).length > 0 || isInDoubt(settlement.id, shown.documents);
+    void (isPast ? onChange() : readBehind());
   };
   const save = () => {
     isSaved.current = true;

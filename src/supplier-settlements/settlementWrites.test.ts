@@ -6,6 +6,7 @@ import { PRACTICE_SECRET } from '../../dev-server/settings';
 import { startApplication } from '../../tests/support/application';
 import { businessOf } from '../../tests/support/business';
 import { createPhone } from '../../tests/support/phone';
+import type { PurchaseOrder } from '../purchasing/purchaseOrder';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
 import type { PartSums } from '../slips/slipParts';
 import type { CommandPage } from './corrections/documentCommands';
@@ -38,12 +39,16 @@ async function buyer() {
     for (let waited = 0; waiting && waited < 100; waited++) await phone.advance(2_000);
     return ended;
   }
+  const settlements = business.collection<SupplierSettlement>('supplier_settlements');
   return {
     application,
     levers,
+    advance: phone.advance,
     wait,
     documents: business.collection<SupplierDocument>('supplier_documents'),
-    settlement: (id: string) => business.collection<SupplierSettlement>('supplier_settlements').get(id)!,
+    orders: business.collection<PurchaseOrder>('purchase_orders'),
+    settlements,
+    settlement: (id: string) => settlements.get(id)!,
     bank: () => business.collection<Treasury>('treasuries').get('T5')!,
     stockOf: (item: string) =>
       business.collection<{ id: string; quantity: number }>('warehouse_stock').get(item)?.quantity,
@@ -71,9 +76,10 @@ describe('a payment of both parts', () => {
   const both = { product: 30_000, packaging: 20_000 };
 
   async function payer() {
-    const { application, bank, documents, settlement, levers, wait } = await buyer();
+    const { application, bank, documents, settlement, levers, wait, advance } = await buyer();
     return {
       levers,
+      advance,
       documents,
       paid: () =>
         documents
@@ -88,9 +94,10 @@ describe('a payment of both parts', () => {
           close,
           done,
           /** Gives what the sheet says; `true` when all is paid. */
-          async pay(amounts: PartSums) {
+          async pay(amounts: PartSums, isAwaited?: () => boolean) {
             const entry = { amounts, treasury: bank(), method: 'check', reference: '', date: '2027-01-04' } as const;
-            return (await wait(session.pay(entry, (part) => done.push(part)))) || session.state().message?.text;
+            const paid = session.pay(entry, (part) => done.push(part), undefined, isAwaited);
+            return (await wait(paid)) || session.state().message?.text;
           },
         };
       },
@@ -121,6 +128,19 @@ describe('a payment of both parts', () => {
     expect(paid().map(([part]) => part)).toEqual(['N', 'N']);
   });
 
+  test('of which the second is refused is told once more when the application has ended since', async () => {
+    const { open, levers } = await payer();
+    afterNext(levers, ADD, () => levers.refuseNext({ path: ADD, error: 'Solde de caisse insuffisant.' }));
+    await open().pay(both);
+    const next = open();
+    await next.check();
+    expect(next.state().message?.text).toMatch(
+      /^Le paiement NU de 30\s000\sAr .* Emballage de ce même envoi n’est PAS/,
+    );
+    next.close();
+    expect(await open().pay({ product: 30_000 })).toBe(true);
+  });
+
   test('whose answer is lost is told as it was recorded, whatever is typed since', async () => {
     const { open, levers, paid } = await payer();
     const sheet = open();
@@ -130,6 +150,21 @@ describe('a payment of both parts', () => {
       /^Un autre paiement \(NU de 30\s000\sAr\) était déjà enregistré .* \(paiement NU\) est DIFFÉRENT .* Le paiement Emballage de cette même saisie n’a pas été envoyé non plus\./,
     );
     expect(paid()).toEqual([['N', 'PAY…', 30_000]]);
+  });
+
+  test('whose answer comes late is told to whoever has entered another since, and takes no other word away', async () => {
+    const { open, levers, paid, advance } = await payer();
+    const isAwaited = () => false;
+    levers.delayNext({ path: ADD, ms: 20_000 });
+    expect(await open().pay({ product: 30_000 }, isAwaited)).toMatch(/NU 30\s000\sAr ».* était déjà enregistré/);
+
+    const sheet = open();
+    levers.delayNext({ path: ADD, ms: 80_000 });
+    const first = sheet.pay({ product: 5_000 }, isAwaited);
+    await advance(4_000);
+    const told = await sheet.pay({ product: 6_000 });
+    expect([told, await first]).toEqual([expect.stringMatching(/^Un autre paiement \(NU de 5\s000\sAr\)/), told]);
+    expect(paid()).toHaveLength(2);
   });
 
   test('is told part by part, when the one before it arrives late and takes the place of a part', async () => {
@@ -178,15 +213,17 @@ describe('an invoice is cancelled once, and its goods leave the stock once', () 
   const CANCEL = 'supplier-cancel-invoice';
 
   async function canceller() {
-    const { application, documents, settlement, levers, wait, stockOf } = await buyer();
+    const { application, documents, orders, settlement, levers, wait, stockOf } = await buyer();
     const start = stockOf('3-P3')!;
+    /** As its user sees it. */
+    const invoice = documents.update('FA-901', { warehouseId: '3' });
     return {
       levers,
       documents,
+      orders,
       cancellations: () => documents.query({ where: { cancelledInvoiceId: 'FA-901' } }),
       left: () => start - stockOf('3-P3')!,
-      cancel: () =>
-        wait(application.cancelInvoice(settlement('BF09'), { ...documents.get('FA-901')!, warehouseId: '3' })),
+      cancel: () => wait(application.cancelInvoice(settlement('BF09'), invoice)),
     };
   }
 
@@ -212,6 +249,19 @@ describe('an invoice is cancelled once, and its goods leave the stock once', () 
     expect([cancellations().length, left()]).toEqual([1, 10]);
   });
 
+  test('as the office has corrected it, and from the warehouse of its order or not at all', async () => {
+    const { cancel, cancellations, documents, orders, left, levers } = await canceller();
+    const { lines = [] } = documents.get('FA-901')!;
+    const corrected = { amount: 94_000, lines: lines.map((line) => ({ ...line, quantity: 4 })) };
+    documents.update('FA-901', { ...corrected, warehouseId: null, orderId: 'PO31' });
+    orders.update('PO31', { warehouseId: '3' });
+    levers.refuseNext({ path: '/purchase_orders/PO31', status: 503 });
+    expect(await cancel()).toMatchObject({ title: 'Relecture impossible' });
+    expect([cancellations(), left()]).toEqual([[], 0]);
+    expect(await cancel()).toBeUndefined();
+    expect([cancellations()[0]?.amount, left()]).toEqual([94_000, 4]);
+  });
+
   test('and again after the office has taken the first cancellation back', async () => {
     const { cancel, cancellations, documents, levers } = await canceller();
     levers.loseNextAnswer({ path: CANCEL });
@@ -228,11 +278,16 @@ test('what is deleted gives its stock and money back once', async () => {
   const { application, documents, settlement, levers, wait, bank, stockOf } = await buyer();
   const { deleteCreditNote, deletePayment } = application;
   const [creditNote] = documents.query({ where: { settlementId: 'BF09', type: 'creditNote' } });
+  // The office has corrected it since the page was read.
+  documents.update(creditNote!.id, {
+    warehouseId: '3',
+    lines: creditNote!.lines!.map((line) => ({ ...line, quantity: 1 })),
+  });
   const payment = { ...documents.get('SRIST108000')!, id: 'SPAY1N', amount: 5_000, treasuryId: 'T5' };
   documents.insert(payment);
   const [money, stock] = [bank().balance, stockOf('3-P3')!];
   const removals = {
-    'supplier-delete-credit-note': () => deleteCreditNote(settlement('BF09'), { ...creditNote!, warehouseId: '3' }),
+    'supplier-delete-credit-note': () => deleteCreditNote(settlement('BF09'), creditNote!),
     'supplier-delete-payment': () => deletePayment(settlement('BF01'), payment, ' Doublon '),
   };
   for (const [path, remove] of Object.entries(removals)) {
@@ -242,7 +297,30 @@ test('what is deleted gives its stock and money back once', async () => {
     levers.refuseNext({ path: '/supplier_documents/', status: 503 });
     expect(await wait(remove())).toMatchObject({ title: 'Relecture impossible' });
   }
-  expect([bank().balance - money, stockOf('3-P3')! - stock]).toEqual([5_000, 10]);
+  expect([bank().balance - money, stockOf('3-P3')! - stock]).toEqual([5_000, 1]);
+});
+
+test('a settlement is archived neither while an invoice is unreadable, nor when another phone has merged it', async () => {
+  const { application, documents, settlement, settlements, wait } = await buyer();
+  const told: unknown[] = [];
+  const page = {
+    facts: { settlement: settlement('BF03') },
+    confirm: async () => true,
+    tell: async ({ title }: { title: string }) => told.push(title),
+    run: (_: string, change: () => Promise<unknown>) => change(),
+    reread: async () => {},
+  } as unknown as CommandPage;
+  const archive = () => wait(application.askToArchive(page, 0, () => told.push('archived')));
+  const { lines } = documents.get('FA-301')!;
+  for (const damaged of ['[{"id":"L1","type":"prod', []]) {
+    documents.update('FA-301', { lines: damaged as never });
+    await archive();
+  }
+  documents.update('FA-301', { lines, deletedAt: '2027-01-04T08:00:00.000Z' });
+  settlements.update('BF03', { status: 'merged' });
+  await archive();
+  expect(told).toEqual(['Relecture impossible', 'Relecture impossible', 'Archivage impossible']);
+  expect(settlement('BF03').status).toBe('merged');
 });
 
 test('who comes back to the page while a credit note is being deleted, and presses again, deletes it once', async () => {

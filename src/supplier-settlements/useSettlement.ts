@@ -1,10 +1,11 @@
 import { type RefObject, useCallback, useMemo, useRef } from 'react';
-import { beginSlipRead, recordedSinceRead } from '../collection/recordedSinceRead';
+import { beginSlipRead, noteRecorded, recordedSinceRead } from '../collection/recordedSinceRead';
 import { sameJson } from '../journal/marker';
 import { useRead } from '../kit/reads/useRead';
 import { useLatest } from '../kit/useLatest';
 import { settlementsOf } from '../purchasing/supplierFilters';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
+import { isInDoubt } from './changedByOthers';
 import {
   type BaseOrder,
   hasOrigins,
@@ -49,6 +50,8 @@ export function useSettlementDocuments(settlementId: string, onNews: () => unkno
   });
   const known: RefObject<Documents | undefined> = useLatest(data);
   const readNow: () => Promise<Documents> = useCallback(() => {
+    // When this read fails, nobody pays what was due before.
+    if (isInDoubt(settlementId, known.current ?? [])) noteRecorded(settlementId);
     const isShown = beginSlipRead(settlementId);
     const answer = readSettlementDocuments(settlementId).then((documents) => {
       isShown();

@@ -65,6 +65,25 @@ test('an order is received, then invoiced, each once though refused first and th
   expect(invoicesOf(business, 'BC261201005')).toMatchObject([{ amount: 451_000 }]);
 });
 
+test('of a reception in doubt nobody says that nothing came in, while the order cannot be read', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone(ORDERS);
+  await showOrders(page);
+  await open(page, 'BC261201005');
+  await tap(page, 'Réceptionner');
+  business.levers.loseNextAnswer({ path: 'purchase-receive' });
+  await tap(page, 'Confirmer la réception');
+  await expect(sheet(page)).toContainText('le bon a peut-être été réceptionné');
+  business.levers.refuseNext({ path: '/purchase_orders', status: 503, times: 99 });
+  await tap(page, 'Annuler');
+  // Nor can the page read its list again.
+  await tap(page, 'Réceptionner');
+  await expect(sheet(page)).toContainText('Impossible de vérifier');
+  await expect(sheet(page)).not.toContainText('Rien n’a été reçu');
+});
+
 type Phone = Pick<Parameters<Parameters<typeof test>[2]>[0], 'page' | 'openPhone' | 'practice'>;
 
 /** A phone whose answers come late: `late` holds the next one of an operation, `wait` lets 70 s pass. */

@@ -42,6 +42,25 @@ test('a debt does not look settled while its documents cannot be read', async ({
   await expect(owed(page)).toHaveText('495 000 Ar');
 });
 
+test('after a credit note in doubt nobody reads what was due before it', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone(settlement('BF03'));
+  await act(page, /^Avoir comptable NU/);
+  await page.getByRole('textbox', { name: "Montant de l'avoir" }).fill('60000');
+  await page.getByRole('checkbox', { name: /^Je confirme/ }).click();
+  business.levers.loseNextAnswer({ path: 'supplier-add-credit-note' });
+  business.levers.refuseNext({ method: 'GET', path: '/supplier_documents/', status: 503 });
+  await tap(page, "Enregistrer l'avoir");
+  await expect(sheet(page)).toContainText('peut-être');
+  business.levers.refuseNext({ path: '/supplier_documents/query', status: 503 });
+  await tap(page, 'Annuler');
+  await expect(page.getByRole('heading', { name: 'Connexion impossible' })).toBeVisible();
+  await page.getByRole('button', { name: 'Réessayer' }).click();
+  await expect(owed(page)).toHaveText('4 000 Ar');
+});
+
 test('an invoice is taken from an order, whose transport counts once', async ({
   openPhone,
   practice: { business },
@@ -116,25 +135,27 @@ test('a payment goes on where it was refused, and is found after a reload', asyn
   expect(paid()).toEqual([30_000, 20_000, 7_000]);
 });
 
-test('what a payment in doubt may have left is not paid again once its user has given it up', async ({
+test('once a payment in doubt is given up, another one waits until the settlement is read again', async ({
   openPhone,
   practice: { business },
 }) => {
   const page = await openPhone(settlement('BF02'));
   await typePayment(page, '30000', '');
   business.levers.loseNextAnswer({ path: 'supplier-add-payment' });
-  business.levers.refuseNext({ path: '/supplier_documents', status: 503, times: 99 });
+  business.levers.refuseNext({ method: 'GET', path: '/supplier_documents/', status: 503, times: 99 });
   await tap(page, 'Payer 30 000 Ar');
   await expect(sheet(page)).toContainText('le paiement a peut-être été enregistré');
   await page.goBack();
+  await expect(owed(page)).toHaveText('403 000 Ar');
   await typePayment(page, '30000', '');
+  business.levers.refuseNext({ path: '/supplier_documents/query', status: 503, times: 99 });
   await tap(page, 'Ce n’est pas la suite : saisir un nouveau');
   await tap(page, 'Payer 30 000 Ar');
   await expect(sheet(page)).toContainText('la fiche affichée peut être en retard');
   business.levers.forget();
   await tap(page, 'Payer 30 000 Ar');
-  await expect(sheet(page)).toContainText('Le solde du bordereau a changé');
-  expect(documentsOf(business, 'BF02').filter(({ treasuryId }) => treasuryId === 'T5')).toHaveLength(1);
+  await expect(sheet(page)).toBeHidden();
+  expect(documentsOf(business, 'BF02').filter(({ treasuryId }) => treasuryId === 'T5')).toHaveLength(2);
 });
 
 test('an invoice is cancelled once, however often and wherever it is pressed', async ({

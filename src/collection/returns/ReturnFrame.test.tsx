@@ -81,7 +81,7 @@ test('after a return in doubt that was given up, another one is recorded once th
   expect(page.onSuccess).toHaveBeenCalledWith('5 bouteilles');
 });
 
-test('a late answer leaves the sheet to the return that was entered since', async () => {
+test('a late answer leaves the sheet to the return that was entered since, and says that it was not sent', async () => {
   const answers: ((answer: unknown) => void)[] = [];
   server.send = () => new Promise((answer) => answers.push(answer));
   await giveBack(3);
@@ -90,4 +90,5 @@ test('a late answer leaves the sheet to the return that was entered since', asyn
   await act(async () => answers[0]!({}));
   expect(page.onSuccess).toHaveBeenCalledWith('3 bouteilles');
   expect(page.onClose).not.toHaveBeenCalled();
+  expect(sending.message?.text).toMatch(/« 3 bouteilles ».* était déjà enregistré.* il n’a PAS été envoyé/);
 });

@@ -1,10 +1,13 @@
 import { isTurnedAway } from '../../journal/delivery';
-import { MSG_VERIFICATION_IMPOSSIBLE } from '../../journal/record';
+import { MSG_VERIFICATION_IMPOSSIBLE, NothingSent } from '../../journal/record';
+import { texteReponseTardive } from '../../journal/sentences';
 import { createScreenState, type ScreenState } from '../../kit/screenState';
 import { apiRequest } from '../../link/apiRequest';
 import { type ErreurApi, isDuplicateId } from '../../link/errors';
 import { REGLE_ACHAT } from '../../products/colisAchatParDefaut';
+import { storedOrderFingerprint } from '../order-lines/orderLines';
 import type { PurchaseOrder } from '../purchaseOrder';
+import { readStoredOrder } from '../storedOrder';
 
 interface Sends {
   /** Outcomes still to come. They speak of the entry as it stands: nobody may change it meanwhile. */
@@ -39,10 +42,21 @@ export function createOrderSends(isNew: boolean): OrderSends {
       // A 5xx does not tell what became of the order.
       if (!peutEtreEnregistre && status < 500) change({ inDoubt: read().inDoubt.filter((other) => other !== sent) });
       if (isNew && isDuplicateOrderIdError(error)) change({ isDuplicate: true });
+      if (wasInDoubt && !isNew && status === 409) return await findEdit(order.id, entry, error);
       throw wasInDoubt && isTurnedAway(error as Partial<ErreurApi>) ? new Error(MSG_VERIFICATION_IMPOSSIBLE) : error;
     } finally {
       change({ underWay: read().underWay - 1 });
     }
+  }
+
+  /** The order has changed since it was opened: by an earlier send whose answer was lost, or elsewhere. */
+  async function findEdit(id: string, entry: string, refusal: unknown): Promise<PurchaseOrder> {
+    const stored = await readStoredOrder(id).catch(() => {
+      throw new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
+    });
+    const held = stored && storedOrderFingerprint(stored);
+    if (held === entry) return stored!;
+    throw read().inDoubt.some((sent) => sent.entry === held) ? new Error(texteReponseTardive()) : refusal;
   }
   return { ...state, send };
 }

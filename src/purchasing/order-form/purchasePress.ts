@@ -1,5 +1,5 @@
 /** "Créer le BC" and "Enregistrer", from the press to what its user is told, and what closing the form would lose. */
-import { MSG_VERIFICATION_IMPOSSIBLE } from '../../journal/record';
+import { MSG_VERIFICATION_IMPOSSIBLE, NothingSent } from '../../journal/record';
 import type { Press } from '../../journal/useGuardedSend';
 import { localDayKey } from '../../kit/days';
 import { vibrate } from '../../kit/gestures';
@@ -96,13 +96,11 @@ export function createPurchasePress(entry: PurchaseEntry, onSaved: (order: Purch
       return;
     }
     if (press.holdsButton()) vibrate(80);
-    if (outcome.status === 'unchecked') {
-      // "Nothing was recorded" would be believed of the earlier press too.
-      if (sends.read().inDoubt.length > 0) throw new Error(MSG_VERIFICATION_IMPOSSIBLE);
-      throw new Error(outcome.isOffline ? msgOffline(isNew) : outcome.message);
-    }
+    if (outcome.status === 'refused') throw new Error(outcome.message);
     if (press.holdsButton() && outcome.fresh) references.take(outcome.fresh);
-    throw new Error(outcome.message);
+    // "Nothing was recorded" would be believed of the earlier press too.
+    if (sends.read().inDoubt.length > 0) throw new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
+    throw new Error(outcome.isOffline ? msgOffline(isNew) : outcome.message);
   }
 
   function buildOrder(

@@ -1,4 +1,6 @@
 /** "Modifier le PA": a new price is recorded at the supplier at once, whatever becomes of the order. */
+import { watchLostAnswers } from '../../journal/lostAnswers';
+import { sameAmount } from '../../kit/cents';
 import { vibrate } from '../../kit/gestures';
 import { createScreenState, type ScreenState } from '../../kit/screenState';
 import { apiRequest } from '../../link/apiRequest';
@@ -70,6 +72,8 @@ export function createPurchasePrice(entry: PurchaseEntry, say: (text: string) =>
   const { read, change } = state;
   const { supplier, order } = entry.opened;
   const { references } = entry;
+  /** Of the open window. */
+  let lostAnswers = watchLostAnswers();
 
   async function save(): Promise<void> {
     const { openFor, typed, sending } = read();
@@ -92,8 +96,8 @@ export function createPurchasePrice(entry: PurchaseEntry, say: (text: string) =>
       const path = '/_operations/supplier-purchase-price-set';
       apply(line, rec, purchasePrice, (await apiRequest<PriceAnswer | null>(path, { method: 'POST', body })) ?? {});
     } catch (error) {
-      const text = messageOf(error) || 'erreur de lecture';
-      if ((error as Partial<ErreurApi>).status === 409) await onConflict(line, text);
+      const text = messageOf(lostAnswers.worded(error)) || 'erreur de lecture';
+      if ((error as Partial<ErreurApi>).status === 409) await onConflict(line, rec, purchasePrice, text);
       else change({ error: text });
     } finally {
       change({ sending: false });
@@ -121,12 +125,16 @@ export function createPurchasePrice(entry: PurchaseEntry, say: (text: string) =>
   }
 
   /** The recorded price is not the one that was shown: the user has to see it before he replaces it. */
-  async function onConflict(line: DocumentLine, text: string): Promise<void> {
+  async function onConflict(line: DocumentLine, shown: PriceRecord, typed: number, text: string): Promise<void> {
     try {
       const catalog = await references.rereadCatalog();
       const rec = priceRecordOf(line, catalog);
       const packaging = findPackaging(catalog, productIdOf(line), line.supplierPackagingId);
       const isSamePackage = frozenPackagingView(line, packaging).autresUnites === null;
+      // An earlier press whose answer was lost has recorded it.
+      if (rec && isSamePackage && sameAmount(rec.price, typed)) {
+        return apply(line, shown, typed, { discount: rec.discount });
+      }
       if (rec && isSamePackage) return change({ error: `${text}\n${priceRereadText(rec.price)}` });
       change({ openFor: null, refused: { lineId: line.id!, text } });
       // The supplier no longer sells it so.
@@ -143,6 +151,7 @@ export function createPurchasePrice(entry: PurchaseEntry, say: (text: string) =>
     ...state,
     open(line) {
       const recorded = priceRecordOf(line, references.read().catalog)?.price ?? 0;
+      lostAnswers = watchLostAnswers();
       const opened = { openFor: line.id!, typed: recorded > 0 ? recorded : ('' as const) };
       unlessSending(() => ({ ...opened, error: undefined, refused: null, saved: null }))();
     },

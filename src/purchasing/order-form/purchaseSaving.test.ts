@@ -106,6 +106,24 @@ test('after a lost answer the order is there once, and whoever changed it meanwh
   expect(shop.added().map(({ lines }) => lines[0]!.quantity)).toEqual([5]);
 });
 
+test('after a lost answer nobody is told that nothing was recorded', async () => {
+  const form = await shop.open();
+  form.add('P1', 24);
+  shop.levers.loseNextAnswer({ path: SAVE });
+  await form.save();
+  shop.business.collection('bottles').update('B1', { unitPrice: 750 });
+  expect(await form.save()).toMatch(/^Impossible de vérifier/);
+
+  const edit = await shop.open('PO1');
+  edit.entry.setExpectedDate('2027-02-22');
+  shop.levers.loseNextAnswer({ path: SAVE });
+  await edit.save();
+  edit.entry.setExpectedDate('2027-02-23');
+  expect(await edit.save()).toMatch(/^L’envoi précédent était déjà enregistré/);
+  edit.entry.setExpectedDate('2027-02-22');
+  expect([await edit.save(), edit.isOpen(), edit.saved.length]).toEqual([undefined, false, 1]);
+});
+
 test('a press whose time is over while it reads sends nothing; one that has sent still closes its form', async () => {
   const form = await shop.open();
   form.add('P3', 5);
@@ -148,6 +166,18 @@ test('a new price is recorded at once, and changes the lines that buy the articl
   expect(price.read().saved?.text.replace(/\s/g, ' ')).toBe(
     'Prix d’achat enregistré chez « Brasserie Lalandrano » : 813 Ar → 900 Ar ; 1 ligne(s) du bon recalculée(s). La remise de chaque ligne du bon est gardée.',
   );
+});
+
+test('a new price whose answer was lost is the recorded one at the next press', async () => {
+  const { entry, price } = await shop.open('PO1');
+  price.open(entry.read().lines[2]!);
+  price.type(900);
+  shop.levers.loseNextAnswer({ path: 'supplier-purchase-price-set' });
+  for (const told of [/peut-être/, undefined]) {
+    await Promise.all([price.save(), shop.phone.advance(1_000)]);
+    expect(price.read().error).toEqual(told && expect.stringMatching(told));
+  }
+  expect([entry.read().lines[2]!.unitPrice, price.read().hasChangedPrice]).toEqual([900, true]);
 });
 
 test.each<[string, () => unknown, RegExp, boolean]>([

@@ -32,10 +32,9 @@ export interface PurchaseSave {
 
 export type PurchaseSaveOutcome =
   | { status: 'saved'; order: PurchaseOrder }
-  /** `fresh`: the lists that were read, when the order no longer looks as it does on the screen. */
-  | { status: 'refused'; message: string; fresh?: FreshLists }
-  /** Nothing has left, because the lists could not be read. */
-  | { status: 'unchecked'; message: string; isOffline: boolean }
+  | { status: 'refused'; message: string }
+  /** Nothing has left. `fresh`: the lists, by which the order no longer looks as it does on the screen; else they are unread. */
+  | { status: 'unsent'; message: string; fresh?: FreshLists; isOffline?: boolean }
   | { status: 'abandoned' };
 
 export async function savePurchaseOrder(save: PurchaseSave): Promise<PurchaseSaveOutcome> {
@@ -51,12 +50,12 @@ export async function savePurchaseOrder(save: PurchaseSave): Promise<PurchaseSav
   // Without the products nobody can tell what else is needed.
   const needed = unreadable.products ? { products: unreadable.products } : unreadable;
   const reasons = unreadableReasons(needed, productLines, current);
-  if (reasons) return { status: 'unchecked', message: packagingCheckFailedText(reasons), isOffline };
+  if (reasons) return { status: 'unsent', message: packagingCheckFailedText(reasons), isOffline };
 
   const { lines: deposits, problems } = computePackagingLines(productLines, current, save.storedPackagingLines);
-  if (problems.length > 0) return { status: 'refused', message: problemsRefusal(problems), fresh };
+  if (problems.length > 0) return { status: 'unsent', message: problemsRefusal(problems), fresh };
   if (packagingFingerprint(deposits) !== packagingFingerprint(save.shownPackagingLines)) {
-    return { status: 'refused', message: depositsChangedText(deposits, save.shownPackagingLines), fresh };
+    return { status: 'unsent', message: depositsChangedText(deposits, save.shownPackagingLines), fresh };
   }
 
   const totals = computeOrderTotals(productLines, deposits, save.transportTotal);

@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react';
+import { MSG_VERIFICATION_IMPOSSIBLE } from '../../journal/record';
 import { useGuardedSend } from '../../journal/useGuardedSend';
 import { vibrate } from '../../kit/gestures';
 import { useOnline } from '../../kit/online';
@@ -34,10 +35,11 @@ export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Ope
     return { entry, press, price: createPurchasePrice(entry, guard.showAlert) };
   });
   const { press, price } = form;
-  const { underWay } = useScreenState(press.sends);
+  const { underWay, inDoubt } = useScreenState(press.sends);
   const [isAsking, setIsAsking] = useState(false);
+  const offline = inDoubt.length > 0 ? MSG_VERIFICATION_IMPOSSIBLE : msgOffline(isNew);
   // Once the link is back, what was said of it is past.
-  const alert = online ? (guard.alert === msgOffline(isNew) ? undefined : guard.alert) : msgOffline(isNew);
+  const alert = online ? (guard.alert === msgOffline(isNew) ? undefined : guard.alert) : offline;
 
   const { showAlert } = guard;
   /** Why a command was refused, if it was. */

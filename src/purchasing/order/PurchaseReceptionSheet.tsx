@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { MSG_VERIFICATION_IMPOSSIBLE } from '../../journal/record';
 import { useSheetWrite } from '../../journal/useSheetWrite';
 import { Button } from '../../kit/Button';
 import { DetailSection } from '../../kit/DetailSection';
@@ -52,7 +53,8 @@ function Reception({ order: given, onSuccess, onClose, onDoubt }: Omit<PurchaseR
   const { allWarehouses } = useWarehouse();
   const { offered, proposed, notices } = destinationsOf(order, allWarehouses);
   const [chosenId, setChosenId] = useState<string>();
-  const wanted = chosenId ?? warehouseInDoubt(order.id);
+  const inDoubt = warehouseInDoubt(order.id);
+  const wanted = chosenId ?? inDoubt;
   const warehouse = offered.find(({ id }) => id === wanted) ?? proposed;
 
   const confirm = () =>
@@ -91,7 +93,7 @@ function Reception({ order: given, onSuccess, onClose, onDoubt }: Omit<PurchaseR
         Confirmez la réception complète du bon de commande. Le stock sera incrémenté atomiquement et le BC passera au
         statut "Reçue".
       </p>
-      <ReadState stored={stored} />
+      <ReadState stored={stored} isInDoubt={inDoubt !== undefined} />
       <Destination
         offered={offered}
         notices={notices}
@@ -108,13 +110,18 @@ const isWaiting = (order: PurchaseOrder | null | undefined): order is PurchaseOr
   Boolean(order) && order?.status !== 'received';
 
 /** Why the order cannot be received now. */
-function ReadState({ stored: { data, reading, error, refresh } }: { stored: Read<PurchaseOrder | null> }) {
+function ReadState({ stored, isInDoubt }: { stored: Read<PurchaseOrder | null>; isInDoubt: boolean }) {
+  const { data, reading, error, refresh } = stored;
   if (reading) return <Note icon="waiting" text="Lecture du bon…" />;
   if (error !== null)
     return (
       <Note
         tone="error"
-        text={`Le bon n’a pas pu être relu (${nettoyerMessage(error)}). Rien n’a été reçu.`}
+        text={
+          isInDoubt
+            ? MSG_VERIFICATION_IMPOSSIBLE
+            : `Le bon n’a pas pu être relu (${nettoyerMessage(error)}). Rien n’a été reçu.`
+        }
         button={<NoteButton action={refresh}>Réessayer</NoteButton>}
       />
     );

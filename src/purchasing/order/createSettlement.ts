@@ -1,3 +1,4 @@
+import { MSG_ETAT_SERVEUR_ILLISIBLE, NothingSent } from '../../journal/record';
 import { toNumber } from '../../kit/cents';
 import { addDaysToDayKey, localDayKey } from '../../kit/days';
 import { recordOf, recordPath } from '../../kit/reads/reads';
@@ -10,7 +11,12 @@ import type { PurchaseOrder } from '../purchaseOrder';
 import { readStoredOrder } from '../storedOrder';
 import type { Supplier, SupplierSettlement } from '../supplierRecord';
 import { resetSuppliersCache } from '../supplierWrites';
-import { createSettlementFallback, type FallbackResult, type SettlementAccess } from './createSettlementFallback';
+import {
+  createSettlementFallback,
+  type FallbackResult,
+  type SettlementAccess,
+  settlementOwing,
+} from './createSettlementFallback';
 
 /** At least its id is known. */
 type CreatedSettlement = Partial<SupplierSettlement> & Pick<SupplierSettlement, 'id'>;
@@ -86,7 +92,7 @@ async function invoiceFromPhone(order: PurchaseOrder, firstSentAt?: number): Pro
   const { id } = order;
   const number = numberOf(order);
   const access: SettlementAccess = {
-    query: (table, where) => apiRequest(`/${table}/query`, { method: 'POST', body: { where } }),
+    query,
     // An order that cannot be read may be invoiced already, and one that was deleted is no debt.
     async getPo() {
       const stored = await readStoredOrder(id);
@@ -97,8 +103,7 @@ async function invoiceFromPhone(order: PurchaseOrder, firstSentAt?: number): Pro
     paymentTermsDays: () => paymentTermsDays(order),
     add: (table, record) => apiRequest(`/${table}`, { method: 'POST', body: record }),
     updatePo: (fields) => apiRequest(recordPath('purchase_orders', id), { method: 'PATCH', body: fields }),
-    alreadyInvoicedMessage: (holderId) =>
-      `Rien n’a été créé : la facture ${number} de ce bon figure déjà dans le bordereau ${holderId}, créé pour ce bon par une tentative précédente interrompue ; seul le lien du bon vers ce bordereau manque. Ce bon est donc déjà facturé : sa dette est comptée dans ce bordereau et se règle depuis celui-ci (un nouveau bordereau compterait la dette deux fois). Le bon restera affiché « Reçu », sans effet sur la dette.`,
+    alreadyInvoicedMessage: (holderId) => alreadyInvoicedText(order, holderId),
   };
   const result = await createSettlementFallback(order, access, firstSentAt).catch((error: ErreurApi) => {
     if (!error.dejaEnregistre) throw error;
@@ -107,6 +112,23 @@ async function invoiceFromPhone(order: PurchaseOrder, firstSentAt?: number): Pro
   });
   resetSuppliersCache();
   return { settlement: result.settlement, notice: tell(fallbackNotices(order, result).join('\n\n')) };
+}
+
+const query: SettlementAccess['query'] = (table, where) =>
+  apiRequest(`/${table}/query`, { method: 'POST', body: { where } });
+
+const alreadyInvoicedText = (order: PurchaseOrder, holderId: string): string =>
+  `Rien n’a été créé : la facture ${numberOf(order)} de ce bon figure déjà dans le bordereau ${holderId}, créé pour ce bon par une tentative précédente interrompue ; seul le lien du bon vers ce bordereau manque. Ce bon est donc déjà facturé : sa dette est comptée dans ce bordereau et se règle depuis celui-ci (un nouveau bordereau compterait la dette deux fois). Le bon restera affiché « Reçu », sans effet sur la dette.`;
+
+/**
+ * Before an order is invoiced into a settlement that its user has chosen: fails, with the sentence to show, when it is a debt
+ * already. A server computer knows that only of orders that point to their settlement.
+ */
+export async function refuseInvoicedOrder(order: PurchaseOrder, into: string): Promise<void> {
+  const holderId = await settlementOwing(order, into, { query }).catch(() => {
+    throw new NothingSent(MSG_ETAT_SERVEUR_ILLISIBLE);
+  });
+  if (holderId) throw new Error(alreadyInvoicedText(order, holderId));
 }
 
 function fallbackNotices(order: PurchaseOrder, { settlement, outcome, others }: FallbackResult): string[] {

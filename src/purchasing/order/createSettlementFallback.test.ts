@@ -104,11 +104,12 @@ test.each<[string, Rows, string | string[], string[]]>([
 
 test('a linked order is left alone, and a new debt is due after the terms of its supplier', async () => {
   expect(await invoiceIn({}, { settlementId: 'SS7' })).toMatchObject({ told: ['alreadyLinked', 'SS7'], writes: [] });
-  const { records } = await invoiceIn({});
+  // The order as it is stored, not as the page shows it.
+  const { records } = await invoiceIn({}, { total: 110_000 });
   const now = '2027-01-02T09:00:00.000Z';
   expect(records).toMatchObject([
-    { orderId: 'PO1', amount: 100_000, status: 'pending', date: now, dueDate: '2027-02-16T09:00:00.000Z' },
-    { type: 'invoice', number: 'BC1', transportFee: 0, isUsedInSettlement: 1, lines: order.lines },
+    { orderId: 'PO1', amount: 110_000, status: 'pending', date: now, dueDate: '2027-02-16T09:00:00.000Z' },
+    { type: 'invoice', number: 'BC1', amount: 110_000, transportFee: 0, isUsedInSettlement: 1, lines: order.lines },
   ]);
 });
 

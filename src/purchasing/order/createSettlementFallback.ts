@@ -8,7 +8,7 @@ import type { SupplierDocument, SupplierSettlement } from '../supplierRecord';
 export interface SettlementAccess {
   query(table: string, where: Record<string, unknown>): Promise<unknown>;
   /** The order as it is stored; nothing where it cannot be read. */
-  getPo(): Promise<Pick<PurchaseOrder, 'settlementId'> | null | undefined>;
+  getPo(): Promise<Partial<PurchaseOrder> | null | undefined>;
   getSettlement(id: string): Promise<SupplierSettlement | null | undefined>;
   paymentTermsDays(): Promise<number>;
   add(table: string, record: object): Promise<unknown>;
@@ -30,11 +30,12 @@ export interface FallbackResult {
  * still be on its way: it has the same ids as what is sent now, and arrives once. `firstSentAt`: when the first of them began.
  */
 export async function createSettlementFallback(
-  order: PurchaseOrder,
+  shown: PurchaseOrder,
   access: SettlementAccess,
   firstSentAt = platform.now(),
 ): Promise<FallbackResult> {
-  const linkedId = (await access.getPo())?.settlementId;
+  const order = { ...shown, ...(await access.getPo()) };
+  const linkedId = order.settlementId;
   if (linkedId) {
     const settlement = (await access.getSettlement(linkedId)) ?? { id: linkedId };
     return { settlement, outcome: 'alreadyLinked', others: [] };
@@ -57,6 +58,20 @@ export async function createSettlementFallback(
   };
 }
 
+/**
+ * The settlement in which an order that points to none is a debt already. `into`: where its invoice is to go now; an attempt
+ * may have begun that settlement for it, and left it without one.
+ */
+export async function settlementOwing(
+  order: PurchaseOrder,
+  into: string,
+  access: Pick<SettlementAccess, 'query'>,
+): Promise<string | undefined> {
+  const { linked, holderId, resumable } = await findEarlier(order, access);
+  const begun = resumable.find(({ settlement, invoice }) => invoice || settlement.id !== into);
+  return linked?.id ?? holderId ?? begun?.settlement.id;
+}
+
 // ---------- What earlier attempts have left ----------
 
 interface Attempt {
@@ -73,7 +88,7 @@ interface Earlier {
   resumable: Attempt[];
 }
 
-async function findEarlier(order: PurchaseOrder, { query }: SettlementAccess): Promise<Earlier> {
+async function findEarlier(order: PurchaseOrder, { query }: Pick<SettlementAccess, 'query'>): Promise<Earlier> {
   const rowsOf = async <T extends { deletedAt?: unknown }>(table: string, where: Record<string, unknown>) =>
     recordsOf<T>(await query(table, where)).filter(({ deletedAt }) => !deletedAt);
   const isItsInvoice = ({ type, number }: SupplierDocument) =>

@@ -19,6 +19,7 @@ async function startShop() {
     async () => ({
       ...(await import('./receiveOrder')),
       ...(await import('./invoiceOrder')),
+      ...(await import('./createSettlement')),
       ...(await import('../purchaseOrder')),
       ...(await import('../../journal/marker')),
       ...(await import('../../journal/useGuardedSend')),
@@ -42,7 +43,7 @@ async function startShop() {
     /** What has come in since the start. */
     arrived: () => [stockAt('3') - before['3'], stockAt('4') - before['4']],
     /** One press on "Confirmer la réception", and what its user is told. */
-    async receive(warehouseId: string): Promise<unknown> {
+    async receive(warehouseId: string, order = stored(RECEIVED)): Promise<unknown> {
       const { holdEcriture, readForReception, receiveOrder, RECEPTION } = phone.app();
       const close = holdEcriture({ type: RECEPTION, id: RECEIVED });
       const press = { isLatest: () => true, isOpen: () => true };
@@ -50,7 +51,7 @@ async function startShop() {
         const order = await readForReception(RECEIVED).catch(() => null);
         return order && order.status !== 'received' ? order : undefined;
       };
-      const outcome = receiveOrder(press, { order: stored(RECEIVED), warehouseId, read });
+      const outcome = receiveOrder(press, { order, warehouseId, read });
       const told = await phone.answerTo(outcome).catch((error) => error.message);
       close();
       return told;
@@ -97,10 +98,20 @@ test('when the server computer has forgotten the key, the order is read before i
   expect(arrived()).toEqual([0, 240]);
 });
 
+test('an order that was changed while its sheet stood open is shown before it comes in', async () => {
+  const { business, receive, arrived, stored } = shop;
+  const shown = stored(RECEIVED);
+  const lines = shown.lines.map((line) => ({ ...line, quantity: 1 }));
+  business.collection('purchase_orders').update(RECEIVED, { lines });
+  expect([await receive('4', shown), arrived()]).toEqual([expect.stringMatching(/^Le bon a changé/), [0, 0]]);
+  expect([await receive('4'), arrived()]).toEqual([expect.objectContaining({ fullyReceived: true }), [0, 24]]);
+});
+
 test('older server computers tell less of a reception: a part is no success, a missing date is added', async () => {
   const { business, receive, phone } = shop;
   business.levers.changeNextAnswer(() => ({ body: { fullyReceived: false } }), { path: 'purchase-receive' });
   expect(await receive('4')).toMatch(/^Le serveur n’a pas reçu tout le bon/);
+  business.collection('purchase_orders').update(RECEIVED, { status: 'pending' });
   business.levers.changeNextAnswer(() => ({ body: {} }), { path: 'purchase-receive' });
   expect(await receive('4')).toEqual({});
   await phone.advance(5_000);
@@ -111,7 +122,7 @@ test('older server computers tell less of a reception: a part is no success, a m
 });
 
 test('where the server computer cannot invoice, the phone does, once', async () => {
-  const { business, invoice, debts, stored } = shop;
+  const { business, invoice, debts, stored, app, answerTo } = shop;
   business.levers.unknownCalls.push('supplier-invoice-orders');
   // Whether it is invoiced already, nobody can tell.
   business.levers.refuseNext({ path: `purchase_orders/${INVOICED}`, status: 503, error: 'Base occupée' });
@@ -119,6 +130,9 @@ test('where the server computer cannot invoice, the phone does, once', async () 
   business.levers.loseNextAnswer({ path: '/supplier_documents', method: 'POST' });
   // Stored, but the order does not point to it yet.
   expect([await invoice(), debts().length]).toEqual([expect.stringMatching(/peut-être été facturé/), 1]);
+  // Nor does it become a debt on a settlement that its user chooses.
+  const refusal = answerTo(app().refuseInvoicedOrder(stored(INVOICED), 'SS1'));
+  await expect(refusal).rejects.toThrow(/Ce bon est donc déjà facturé/);
   expect(await invoice()).toMatchObject({
     notice: { message: expect.stringMatching(/^Création interrompue reprise/) },
   });

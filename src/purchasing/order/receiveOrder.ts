@@ -1,4 +1,4 @@
-import { hasLeft, lireEcriture, oublierEcriture } from '../../journal/marker';
+import { hasLeft, lireEcriture, type MarqueEcriture, oublierEcriture, sameJson } from '../../journal/marker';
 import { timeNow } from '../../journal/saveRecord';
 import { sendVerified, WriteInDoubt } from '../../journal/sendVerified';
 import type { Press } from '../../journal/useGuardedSend';
@@ -20,6 +20,7 @@ const KEY_LIFE_MS = 500_000;
 
 const MSG_RECEPTION_IN_DOUBT =
   'La réponse s’est perdue en route : le bon a peut-être été réceptionné. Appuyez de nouveau sur « Confirmer la réception » sans changer d’entrepôt : le poste reconnaît cette réception (10 minutes) ; le stock n’est jamais compté deux fois.';
+const MSG_ORDER_CHANGED = 'Le bon a changé : rien n’a été reçu. Vérifiez les quantités, puis appuyez de nouveau.';
 const MSG_PARTLY_RECEIVED = 'Le serveur n’a pas reçu tout le bon (serveur ancien) : vérifiez-le avant de le facturer.';
 
 interface Reception {
@@ -38,14 +39,17 @@ export async function receiveOrder(
   press: Pick<Press, 'isLatest' | 'isOpen'>,
   { order, warehouseId, read }: Reception,
 ): Promise<ReceptionAnswer | false> {
-  let current: PurchaseOrder | undefined = order;
-  if (isUnrecognisable(order.id, warehouseId)) {
-    if (mayStillArrive(lireEcriture(RECEPTION, order.id)!.creeLe)) throw new WriteInDoubt(MSG_RECEPTION_IN_DOUBT);
-    current = await read();
+  const earlier = lireEcriture(RECEPTION, order.id);
+  const isInDoubt = earlier !== null && hasLeft(earlier);
+  if (!isInDoubt || isUnrecognisable(earlier, warehouseId)) {
+    if (isInDoubt && mayStillArrive(earlier.creeLe)) throw new WriteInDoubt(MSG_RECEPTION_IN_DOUBT);
+    const current = await read();
     if (!current || !press.isLatest() || !press.isOpen()) return false;
+    // The sheet may have stood open for long, without a link and a lock: its user has to see what comes in.
+    if (!sameJson(current.lines, order.lines)) throw new Error(MSG_ORDER_CHANGED);
   }
 
-  const lines = receivedLines(current);
+  const lines = receivedLines(order);
   let answer: ReceptionAnswer = {};
   try {
     await sendVerified(RECEPTION, order.id, {
@@ -69,20 +73,21 @@ export async function receiveOrder(
 }
 
 /** Whether the server computer would take this press for another reception than the one in doubt. */
-function isUnrecognisable(orderId: string, warehouseId: string): boolean {
-  const earlier = lireEcriture(RECEPTION, orderId);
-  if (!earlier || !hasLeft(earlier)) return false;
+function isUnrecognisable(earlier: MarqueEcriture, warehouseId: string): boolean {
   // A clock that was set back since tells no age either.
   const age = Math.abs(platform.now() - Date.parse(earlier.date));
-  return age > KEY_LIFE_MS || warehouseInDoubt(orderId) !== warehouseId;
+  return age > KEY_LIFE_MS || warehouseOf(earlier) !== warehouseId;
 }
 
 /** Where the goods may lie after a reception without an answer: the sheet proposes this warehouse again. */
 export function warehouseInDoubt(orderId: string): string | undefined {
   const marker = lireEcriture(RECEPTION, orderId);
-  // There stands what `sendVerified` was given as `content`; nothing after an update of the phone.
-  return marker && hasLeft(marker) ? safely(() => JSON.parse(String(marker.extra?.empreinte))) : undefined;
+  return marker && hasLeft(marker) ? warehouseOf(marker) : undefined;
 }
+
+/** There stands what `sendVerified` was given as `content`; nothing after an update of the phone. */
+const warehouseOf = ({ extra }: MarqueEcriture): string | undefined =>
+  safely(() => JSON.parse(String(extra?.empreinte)));
 
 /** The order as it stands now. That it is received settles a reception in doubt. */
 export async function readForReception(orderId: string): Promise<PurchaseOrder | null> {

@@ -4,7 +4,7 @@ import { timeNow } from '../../journal/saveRecord';
 import { queryCollection, recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
 import type { ErreurApi } from '../../link/errors';
-import type { SupplierDocument, SupplierSettlement } from '../../purchasing/supplierRecord';
+import { readSupplierDocument, type SupplierDocument, type SupplierSettlement } from '../../purchasing/supplierRecord';
 import { resetSuppliersCache, supplierOperation } from '../../purchasing/supplierWrites';
 import { bordereauOrigine, readBaseOrder } from '../mergedOrigins';
 import { lireDocumentFournisseur } from '../payments/recordedPayments';
@@ -58,18 +58,22 @@ const CANCELLATION = 'annuler-facture-fournisseur';
 /** Makes a credit note of the whole invoice and takes its goods out of the stock again. */
 export async function cancelInvoice(
   settlement: SupplierSettlement,
-  invoice: SupplierDocument,
+  { id }: SupplierDocument,
 ): Promise<News | undefined> {
-  const { id } = invoice;
-  const creditNote = cancellationOf(settlement, invoice, keepStamp(id));
+  const stamp = keepStamp(id);
   const known = await findDocuments({ cancelledInvoiceId: id });
   if (!known) return UNREADABLE;
   if (estFactureAnnulee(id, known)) {
     oublierEcriture(CANCELLATION, id);
-    return known.some((other) => other.id === creditNote.id) ? CANCELLED_BEFORE : ALREADY_CANCELLED;
+    return known.some((other) => other.id === cancellationId(stamp)) ? CANCELLED_BEFORE : ALREADY_CANCELLED;
   }
+  const { document: invoice, missing } = await readStoredDocument(id);
+  if (!invoice) return missing;
   const orderId = trimmed(invoice.orderId) || bonDeBaseDuBordereau(settlement);
-  const stockAdjustments = cancellationAdjustments(invoice, invoice.warehouseId || (await warehouseOfOrder(orderId)));
+  const warehouseId = invoice.warehouseId || (await warehouseOfOrder(orderId));
+  const stockAdjustments = cancellationAdjustments(invoice, warehouseId ?? undefined);
+  if (warehouseId === null && stockAdjustments.some(lacksWarehouse)) return UNREADABLE;
+  const creditNote = cancellationOf(settlement, invoice, stamp);
   try {
     const body = { settlementId: settlement.id, documentId: id, creditNote, stockAdjustments };
     await supplierOperation('supplier-cancel-invoice', body);
@@ -93,14 +97,17 @@ function keepStamp(invoiceId: string): IdStamp {
   return stamp;
 }
 
+const cancellationId = ({ ts, salt }: IdStamp) => `SCN${ts}${salt}`;
+
 function cancellationOf(
   { id: settlementId }: SupplierSettlement,
   { id, supplierId, supplierName, amount, lines = [] }: SupplierDocument,
-  { ts, salt }: IdStamp,
+  stamp: IdStamp,
 ): SupplierDocument {
+  const { ts, salt } = stamp;
   const now = timeNow();
   return {
-    id: `SCN${ts}${salt}`,
+    id: cancellationId(stamp),
     type: 'creditNote',
     number: `AN${String(ts).slice(-6)}`,
     date: now,
@@ -162,12 +169,14 @@ const sayIfOld = (sentence: string) => (error: unknown) => {
 /** What it took out of the stock comes back. */
 export async function deleteCreditNote(
   settlement: SupplierSettlement,
-  creditNote: SupplierDocument,
+  { id }: SupplierDocument,
 ): Promise<News | undefined> {
-  const missing = await whyMissing(creditNote);
-  if (missing) return missing;
-  const stockReversals = deletionReversals(creditNote, await warehouseOfCreditNote(settlement, creditNote));
-  const body = { settlementId: settlement.id, documentId: creditNote.id, stockReversals };
+  const { document: creditNote, missing } = await readStoredDocument(id);
+  if (!creditNote) return missing;
+  const warehouseId = await warehouseOfCreditNote(settlement, creditNote);
+  const stockReversals = deletionReversals(creditNote, warehouseId ?? undefined);
+  if (warehouseId === null && stockReversals.some(lacksWarehouse)) return UNREADABLE;
+  const body = { settlementId: settlement.id, documentId: id, stockReversals };
   await supplierOperation('supplier-delete-credit-note', body);
   return undefined;
 }
@@ -175,40 +184,47 @@ export async function deleteCreditNote(
 /** `motif`: why, of 3 characters at least. */
 export async function deletePayment(
   settlement: SupplierSettlement,
-  payment: SupplierDocument,
+  { id }: SupplierDocument,
   motif: string,
 ): Promise<News | undefined> {
-  const missing = await whyMissing(payment);
+  const { missing } = await readStoredDocument(id);
   if (missing) return missing;
-  const body = { settlementId: settlement.id, documentId: payment.id, motif: motif.trim() };
+  const body = { settlementId: settlement.id, documentId: id, motif: motif.trim() };
   const answer = await supplierOperation<{ rebateNote?: unknown } | null>('supplier-delete-payment', body);
   return answer?.rebateNote ? { title: 'Ristourne supprimée', message: String(answer.rebateNote) } : undefined;
 }
 
-/** An earlier deletion whose answer was lost may have taken it away. */
-async function whyMissing({ id }: SupplierDocument): Promise<News | undefined> {
-  const { etat } = await lireDocumentFournisseur(id);
-  if (etat === 'present') return undefined;
-  return etat === 'inconnu' ? UNREADABLE : GONE;
+/** The office may have corrected it since the page was read; an earlier deletion whose answer was lost has taken it away. */
+async function readStoredDocument(id: string): Promise<{ document?: SupplierDocument; missing?: News }> {
+  const { etat, doc } = await lireDocumentFournisseur(id);
+  if (etat === 'present') return { document: readSupplierDocument(doc) };
+  return { missing: etat === 'inconnu' ? UNREADABLE : GONE };
 }
 
 // ---------- Warehouses ----------
 
-async function warehouseOfCreditNote(settlement: SupplierSettlement, creditNote: SupplierDocument) {
-  const { warehouseId, cancelledInvoiceId } = creditNote;
+/** None when no record names it: the server computer then takes its own. Null when nobody can tell. */
+type FoundWarehouse = string | undefined | null;
+
+const lacksWarehouse = ({ warehouseId }: { warehouseId: string | undefined }) => !warehouseId;
+
+async function warehouseOfCreditNote(
+  settlement: SupplierSettlement,
+  { warehouseId, cancelledInvoiceId }: SupplierDocument,
+): Promise<FoundWarehouse> {
   if (warehouseId) return warehouseId;
-  const { doc: invoice } = cancelledInvoiceId ? await lireDocumentFournisseur(cancelledInvoiceId) : {};
-  return (
-    trimmed(invoice?.warehouseId) ||
-    (await warehouseOfOrder(trimmed(invoice?.orderId))) ||
-    warehouseOfOrder(bonDeBaseDuBordereau(settlement))
-  );
+  const { etat, doc: invoice } = cancelledInvoiceId
+    ? await lireDocumentFournisseur(cancelledInvoiceId)
+    : { etat: 'absent' };
+  if (etat === 'inconnu') return null;
+  const ofInvoice = trimmed(invoice?.warehouseId) || (await warehouseOfOrder(trimmed(invoice?.orderId)));
+  return ofInvoice === undefined ? warehouseOfOrder(bonDeBaseDuBordereau(settlement)) : ofInvoice;
 }
 
-/** None when nobody knows it: the server computer then takes its own. */
-async function warehouseOfOrder(id: string): Promise<string | undefined> {
+async function warehouseOfOrder(id: string): Promise<FoundWarehouse> {
   const order = id ? await readBaseOrder(id) : 'none';
-  return typeof order === 'string' ? undefined : (order.warehouseId ?? undefined);
+  if (order === 'unread') return null;
+  return order === 'none' ? undefined : order.warehouseId || undefined;
 }
 
 // ---------- The archive ----------

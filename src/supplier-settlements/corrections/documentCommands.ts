@@ -1,9 +1,11 @@
+import { NothingSent } from '../../journal/record';
+import { readStored } from '../../journal/verifierEnregistrement';
 import { formatAriary } from '../../kit/formats';
 import type { Confirm } from '../../kit/sheets/ConfirmProvider';
 import type { SupplierDocument, SupplierSettlement } from '../../purchasing/supplierRecord';
 import { readSettlementDocuments } from '../readDocuments';
 import { SETTLED, settlementTotals } from '../settlementBalances';
-import { documentNumber } from '../settlementRecord';
+import { documentNumber, isClosed } from '../settlementRecord';
 import type { SettlementFacts } from '../useSettlement';
 import {
   archiveSettlement,
@@ -39,8 +41,11 @@ async function change(page: CommandPage, id: string, make: () => Promise<News | 
   const makeAndRead = async () => {
     const making = underWay.get(id) ?? make().finally(() => underWay.delete(id));
     underWay.set(id, making);
-    news = await making;
-    if (news !== UNREADABLE) await page.rereadChanged();
+    const outcome = await making;
+    // A failure, so that it denies nothing of an earlier attempt in doubt.
+    if (outcome === UNREADABLE) throw new NothingSent(UNREADABLE.message);
+    news = outcome;
+    await page.rereadChanged();
   };
   await page.run(id, makeAndRead, failure);
   if (news) await page.tell(news);
@@ -93,10 +98,14 @@ export async function askToArchive(page: CommandPage, balance: number, onDone: (
   if (!isSure) return;
   let news: News | undefined;
   const archive = async () => {
-    // It may have got an invoice since the page was read.
-    const documents = await readSettlementDocuments(settlement.id).catch(() => undefined);
+    // It may have got an invoice since the page was read, or have gone into another one.
+    const [stored, documents] = await Promise.all([
+      readStored('supplier_settlements', settlement.id).catch(() => null),
+      readSettlementDocuments(settlement.id).catch(() => null),
+    ]);
     const owed = documents && settlementTotals(documents).balance;
-    if (owed === undefined) news = UNREADABLE;
+    if (!stored || owed === null) news = UNREADABLE;
+    else if (isClosed(stored)) news = NOT_PENDING;
     else if (owed > SETTLED) news = stillOwed(owed);
     else {
       await archiveSettlement(settlement);
@@ -108,6 +117,11 @@ export async function askToArchive(page: CommandPage, balance: number, onDone: (
   if (news !== UNREADABLE) void page.reread();
   await page.tell(news);
 }
+
+const NOT_PENDING: News = {
+  title: 'Archivage impossible',
+  message: 'Ce bordereau fournisseur n’est plus en attente.',
+};
 
 const stillOwed = (balance: number): News => ({
   title: 'Solde positif',

@@ -96,13 +96,14 @@ function CreditNote({
   const save = () => {
     const refusal = refusalOfCreditNote(entry);
     if (refusal) return sending.showAlert(refusal);
-    send(entry, () =>
-      recordSupplierDocument(CREDIT_NOTE, markerId, creditNoteContent(entry, target), (idempotencyKey, marker) => {
+    const content = creditNoteContent(entry, target);
+    const write = () =>
+      recordSupplierDocument(CREDIT_NOTE, markerId, content, (idempotencyKey, marker) => {
         const creditNote = creditNoteDocument(entry, target, { settlement, supplier }, marker);
         const body = { settlementId: settlement.id, creditNote, stockAdjustments: [] };
         return supplierOperation('supplier-add-credit-note', body, { idempotencyKey });
-      }),
-    );
+      });
+    send(entry, write, content.libelle);
   };
 
   return (

@@ -12,6 +12,7 @@ import { useRead } from '../../kit/reads/useRead';
 import { PickerField, PickerSheet } from '../../kit/sheets/PickerSheet';
 import { apiRequest } from '../../link/apiRequest';
 import { platform } from '../../link/platform';
+import { refuseInvoicedOrder } from '../../purchasing/order/createSettlement';
 import { type PurchaseOrder, readPurchaseOrder } from '../../purchasing/purchaseOrder';
 import type { Supplier, SupplierSettlement } from '../../purchasing/supplierRecord';
 import { supplierOperation } from '../../purchasing/supplierWrites';
@@ -69,22 +70,21 @@ function Invoice({ settlement, supplier, onSaved, onClose }: Omit<DocumentSheetP
   const save = () => {
     const refusal = refusalOfInvoice(entry);
     if (refusal) return sending.showAlert(refusal);
-    send(entry, () =>
-      recordSupplierDocument(INVOICE, settlement.id, invoiceContent(entry), (idempotencyKey, marker) =>
-        supplierOperation(
-          'supplier-add-invoice',
-          {
-            settlementId: settlement.id,
-            document: invoiceDocument(entry, { settlement, supplier }, marker),
-            ...(order && {
-              purchaseOrderId: order.id,
-              purchaseOrderUpdate: { settlementId: settlement.id, updatedAt: marker.date },
-            }),
-          },
-          { idempotencyKey },
-        ),
-      ),
-    );
+    const content = invoiceContent(entry);
+    const write = () =>
+      recordSupplierDocument(INVOICE, settlement.id, content, async (idempotencyKey, marker) => {
+        if (order) await refuseInvoicedOrder(order, settlement.id);
+        const body = {
+          settlementId: settlement.id,
+          document: invoiceDocument(entry, { settlement, supplier }, marker),
+          ...(order && {
+            purchaseOrderId: order.id,
+            purchaseOrderUpdate: { settlementId: settlement.id, updatedAt: marker.date },
+          }),
+        };
+        return supplierOperation('supplier-add-invoice', body, { idempotencyKey });
+      });
+    send(entry, write, content.libelle);
   };
 
   return (

@@ -89,6 +89,7 @@ function Payment({
               onPartPaid();
             },
             () => confirmDue(settlement.id, balances, latestBalances),
+            press.isAwaited,
           ),
         );
         if (!isPaid) return void onPartPaid();

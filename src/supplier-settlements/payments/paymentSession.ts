@@ -1,8 +1,16 @@
 import { MSG_NOT_SENT } from '../../collection/confirmDue';
 import { isHeard, pressOn } from '../../journal/delivery';
 import { watchEarlierSend } from '../../journal/earlierSend';
-import { holdEcriture, lireEcriture, type MarqueEcriture, noterExtra, oublierEcriture } from '../../journal/marker';
+import {
+  holdEcriture,
+  lireEcriture,
+  type MarqueEcriture,
+  majEcriture,
+  noterExtra,
+  oublierEcriture,
+} from '../../journal/marker';
 import { entryOf } from '../../journal/record';
+import { texteReponseTardive } from '../../journal/sentences';
 import type { DocumentMessage } from '../../journal/useDocumentSend';
 import type { EnvoiPrecedent } from '../../journal/useEnvoiPrecedent';
 import { createScreenState } from '../../kit/screenState';
@@ -59,6 +67,7 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
     /** The sheet shows, until the result is called. A payment under way then goes on. */
     start(): Stop {
       const release = holdEcriture({ type: PAYMENT, id });
+      tellAgain(id);
       void earlierSend.check();
       return () => {
         earlierSend.drop();
@@ -80,8 +89,14 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
     /**
      * Tells whether every part was paid now; what else there is to say becomes the message. Fails with the sentence to show.
      * `confirm` fails when the settlement is not as the user has seen it. `onPaid`: a part that he need not type again.
+     * `isAwaited`: whether he has not pressed for another payment since.
      */
-    async pay(entry: PaymentEntry, onPaid: (part: SlipPart) => void, confirm?: () => Promise<void>): Promise<boolean> {
+    async pay(
+      entry: PaymentEntry,
+      onPaid: (part: SlipPart) => void,
+      confirm?: () => Promise<void>,
+      isAwaited = () => true,
+    ): Promise<boolean> {
       const press = pressOn(PAYMENT, id);
       await confirm?.();
       // The sheet has gone meanwhile, or another user has signed in: nothing leaves in his name.
@@ -108,10 +123,24 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
         isTold ||= result.recorded.length > 0;
         throw new Error(sayUnpaid(result, parts));
       }
-      change({ message: sayPaid(result, parts) });
+      const late = isAwaited()
+        ? undefined
+        : { text: texteReponseTardive(paymentWords(entry.amounts)), attention: true };
+      // What he reads already stays: a late answer knows nothing of it.
+      change({ message: state().message ?? sayPaid(result, parts) ?? late });
       return state().message === undefined;
     },
   };
+}
+
+/** The application has ended under the open sheet: its user is told once more which part is recorded. */
+function tellAgain(id: string): void {
+  const marker = lireEcriture(PAYMENT, id);
+  if (!marker || !isPartlySettled(marker)) return;
+  const requests = Object.entries(marker.requests).map(([part, request]) => {
+    return [part, request.state === 'recorded' ? { ...request, state: 'unanswered' as const } : request];
+  });
+  majEcriture(PAYMENT, id, { requests: Object.fromEntries(requests) });
 }
 
 const sentParts = ({ extra }: MarqueEcriture): SlipPart[] =>
