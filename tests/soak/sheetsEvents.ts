@@ -19,7 +19,7 @@ const acts = {
 };
 
 const events = { ...acts, ...waits, ...writeFaults, ...otherFaults, ...interruptions };
-export type SheetEvent = keyof typeof events;
+type SheetEvent = keyof typeof events;
 
 /** Gives all that was wrong. */
 export async function playSheet(

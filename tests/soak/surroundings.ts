@@ -7,7 +7,7 @@ import { createPhone } from '../support/phone';
 import { createLine } from './line';
 import { startPageLife } from './pageLife';
 
-export const USERS = ['admin', 'chef'] as const;
+const USERS = ['admin', 'chef'] as const;
 
 /** By then every request has ended, with its new sign-in and its second attempt. */
 const CALM_MS = 600_000;
