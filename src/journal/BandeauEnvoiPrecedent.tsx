@@ -15,9 +15,8 @@ interface Props {
 
 /** An earlier document whose answer was lost. Once found, the sheet shows its message in `MessageEnvoi` instead. */
 export function BandeauEnvoiPrecedent({ precedent, ou, onReverifier, onNouveau, onFermer }: Props) {
-  const { etat, libelle, envoyeLe } = precedent;
-  const addition = `${libelle && ` : ${libelle}`}${inParentheses(libelleEnvoyeLe(envoyeLe))}`;
-  switch (etat) {
+  const addition = inWords(precedent);
+  switch (precedent.etat) {
     case 'retrouve':
       return null;
     case 'verification':
@@ -54,9 +53,19 @@ export function BandeauEnvoiPrecedent({ precedent, ou, onReverifier, onNouveau, 
   }
 }
 
-/** The outcome of a send or of a check; with `attention` when the user has something to look at. */
-export const MessageEnvoi = ({ texte, attention }: { texte: string; attention: boolean }) => (
-  <Note tone={attention ? 'warning' : 'success'} icon={attention ? 'warning' : 'success'} text={texte} />
+const inWords = ({ libelle, envoyeLe }: EnvoiPrecedent) =>
+  `${libelle && ` : ${libelle}`}${inParentheses(libelleEnvoyeLe(envoyeLe))}`;
+
+interface MessageProps {
+  titre?: string;
+  texte: string;
+  /** The user has something to look at. */
+  attention: boolean;
+}
+
+/** The outcome of a send or of a check. */
+export const MessageEnvoi = ({ titre, texte, attention }: MessageProps) => (
+  <Note tone={attention ? 'warning' : 'success'} icon={attention ? 'warning' : 'success'} title={titre} text={texte} />
 );
 
 interface NewsProps {
@@ -75,10 +84,12 @@ export function DocumentNews({ sending, ou }: NewsProps) {
     if (outcome || precedent) place.current?.scrollIntoView({ block: 'nearest' });
   }, [outcome, precedent]);
   if (!message && !precedent) return null;
+  // "This one was recorded" would be read of what was typed last, though it may never have left.
+  const found = precedent && precedent.message === outcome ? `Envoi précédent${inWords(precedent)}` : undefined;
   return (
     <div ref={place}>
       {message ? (
-        <MessageEnvoi texte={message.text} attention={message.attention} />
+        <MessageEnvoi titre={found} texte={message.text} attention={message.attention} />
       ) : (
         precedent && (
           <BandeauEnvoiPrecedent

@@ -52,9 +52,11 @@ export function useDocumentSend({ type, id, check, failure, onSuccess, onClose }
       send(
         async (press) => {
           const news = await felt(write());
-          if (news && press.isOpen()) return tell(news);
+          // "This one is recorded" would be read of what was pressed since.
+          const isLate = !press.isAwaited() && !news?.attention;
+          if (isLate) tell({ text: texteReponseTardive(words), attention: true });
+          else if (news && press.isOpen()) return tell(news);
           onSuccess(news ? undefined : words);
-          if (!press.isAwaited()) tell({ text: texteReponseTardive(words), attention: true });
           press.close();
         },
         { choice: entry, failureText: (error) => messageErreurEcriture(error, failure) },

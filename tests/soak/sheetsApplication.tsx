@@ -9,6 +9,7 @@ import { login } from '../../src/link/account';
 import { platform } from '../../src/link/platform';
 import { clearSession, currentUser, setWarehouseId } from '../../src/link/session';
 import { startPhone } from '../../src/startPhone';
+import { TreasuryDetail } from '../../src/treasury/TreasuryDetail';
 
 // The running application with the pages that the sheets stand on, without the shell around them.
 startPhone();
@@ -34,6 +35,7 @@ export const openPage = (path: string): void =>
       <ConfirmProvider>
         <Routes>
           <Route path="/bordereaux/:id" element={<BordereauxDetail />} />
+          <Route path="/tresorerie/:id" element={<TreasuryDetail />} />
         </Routes>
       </ConfirmProvider>
     </MemoryRouter>,

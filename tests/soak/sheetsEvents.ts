@@ -42,16 +42,26 @@ export async function playSheet(
 
 const oneOf = <T extends object>(table: T) => fc.constantFrom(...(Object.keys(table) as (keyof T)[]));
 
+const HANGING = [
+  'the next write travels for 70 s',
+  'the next write is answered after 3 min',
+  'wait 61 s',
+  'wait 20 s',
+  'correct it',
+] as const;
+
 export const sheetSequences: fc.Arbitrary<SheetSequence> = fc.record({
   wifi: fc.boolean(),
   events: fc.array(
     fc.oneof(
       { weight: 5, arbitrary: fc.constant('go on' as const) },
-      { weight: 3, arbitrary: oneOf(acts) },
-      { weight: 3, arbitrary: oneOf(waits) },
-      { weight: 3, arbitrary: oneOf(writeFaults) },
+      { weight: 2, arbitrary: oneOf(acts) },
+      { weight: 1, arbitrary: oneOf(waits) },
+      { weight: 1, arbitrary: oneOf(writeFaults) },
       { weight: 1, arbitrary: oneOf(otherFaults) },
       { weight: 1, arbitrary: oneOf(interruptions) },
+      // Faults in the sheets show most often where these meet.
+      { weight: 6, arbitrary: fc.constantFrom<SheetEvent>(...HANGING) },
     ),
     { minLength: 1, maxLength: 25, size: 'max' },
   ),

@@ -1,7 +1,9 @@
 import type { Slip } from '../../dev-server/areas/slipBook';
 import type { Business } from '../../dev-server/core';
+import { formatAriary } from '../../src/kit/formats';
 import type { signIn } from '../support/business';
 import type { Balance } from './sheetsBalance';
+import { readable } from './sheetsScreen';
 import type { Sum } from './sheetsWish';
 
 type Office = Awaited<ReturnType<typeof signIn>>;
@@ -13,8 +15,11 @@ export interface SheetKind {
   way: string[];
   /** The fields for the amounts, by the part that each of them records. */
   fields: Record<string, string>;
-  /** What else he fills in. */
+  /** What else he fills in, and chooses. */
   others?: Record<string, string>;
+  choices?: Record<string, string>;
+  /** How messages write an amount that he has typed, where it is no money. */
+  words?(amount: number): string;
   records(business: Business, sum: Sum): number;
   balance?: Balance;
   /** What somebody else does with the same record. */
@@ -46,8 +51,43 @@ const payment: SheetKind = {
   },
 };
 
+/** Empty bottles, for 700 Ar each. */
+const packagingReturn: SheetKind = {
+  ...payment,
+  way: ['Actions', 'Retour emballage'],
+  fields: { bottles: 'Bouteille 65 cl' },
+  words: (bottles) => readable(formatAriary(700 * bottles)),
+  records: ({ collection }, { amount }) =>
+    collection<Slip>('settlement_slips')
+      .get(SLIP)!
+      .documents.filter(({ lines }) => lines?.[0]?.quantity === amount).length,
+  balance: undefined,
+};
+
+/** The money of a cash box that belongs to no other document. */
+const cash: SheetKind = {
+  path: '/tresorerie/T2',
+  way: ['Encaisser'],
+  fields: { in: 'Montant à encaisser' },
+  others: { Motif: 'Vente comptoir' },
+  records: (business, { part, amount }) =>
+    count(business, 'treasury_movements', { treasuryId: 'T2', type: part, amount }),
+};
+
+const transfer: SheetKind = {
+  path: '/tresorerie/T5',
+  way: ['Transférer'],
+  fields: { transfer: 'Montant à transférer' },
+  choices: { '— Sélectionner une caisse —': 'Coffre direction' },
+  records: (business, { amount }) => count(business, 'treasury_transfers', { amount }),
+};
+
 export const SHEETS = {
   payment,
   'payment of both parts': { ...payment, fields: { product: 'NU', packaging: 'Emballage' } },
+  'return of packaging': packagingReturn,
+  cash,
+  'cash that leaves': { ...cash, way: ['Décaisser'], fields: { out: 'Montant à décaisser' } },
+  transfer,
 } satisfies Record<string, SheetKind>;
 export type SheetName = keyof typeof SHEETS;

@@ -28,9 +28,8 @@ export const screen = {
 
   /** Fills a field in. False when it is not there, or closed. */
   type(label: string, value: string): boolean {
-    const field = all('.sheet .field').findLast((frame) =>
-      textOf(frame.querySelector('.field__label')).includes(label),
-    );
+    const isCalled = (frame: Element) => textOf(frame.querySelector('.field__label, .ledger__title')).includes(label);
+    const field = all('.sheet .field, .sheet .return').findLast(isCalled);
     const input = field?.querySelector<HTMLInputElement>('input:not(:disabled)');
     if (!input) return false;
     if (readable(input.value).replaceAll(' ', '') === value) return true;

@@ -1,10 +1,11 @@
+import { formatAriary } from '../../src/kit/formats';
 import type { Platform } from '../../src/link/platform';
 import { contradictions } from '../support/books';
 import { signIn } from '../support/business';
 import { type Seen, watchBalance } from './sheetsBalance';
 import type { SheetKind } from './sheetsKinds';
-import { readNews } from './sheetsNews';
-import { screen } from './sheetsScreen';
+import { isToldTwice, readNews } from './sheetsNews';
+import { readable, screen } from './sheetsScreen';
 import { type Sum, Wish } from './sheetsWish';
 import { Surroundings } from './surroundings';
 
@@ -47,9 +48,9 @@ export class SheetUser extends Surroundings<SheetsApplication> {
     this.look();
     if (this.wish().open().length === 0) return;
     const typed = await this.type();
-    // The sheet still waits for the rest of an earlier entry.
+    // The sheet waits for the rest of an earlier entry. One that still travels may not be given up: a known limit.
     const isOther = typed.length === 0 && !this.presses.flat().some((sum) => this.wish().sums.includes(sum));
-    if (isOther) await this.tap('Ce n’est pas la suite');
+    if (isOther && !this.line.isBusy()) await this.tap('Ce n’est pas la suite');
     const button = screen.mainButton();
     if (!button || button.disabled) return;
     if (/^(Vérifier|Réessayer|Fermer)/.test(button.textContent!)) {
@@ -82,8 +83,9 @@ export class SheetUser extends Surroundings<SheetsApplication> {
 
   /** Fills in what is wanted. Gives the sums for which there is a field. */
   private async type(): Promise<Sum[]> {
-    const { fields, others = {} } = this.kind;
+    const { fields, others = {}, choices = {} } = this.kind;
     for (const [label, text] of Object.entries(others)) screen.type(label, text);
+    for (const [empty, choice] of Object.entries(choices)) if (await this.tap(empty)) await this.tap(choice);
     const typed = this.wish()
       .open()
       .filter(({ part, amount }) => screen.type(fields[part]!, String(amount)));
@@ -107,7 +109,6 @@ export class SheetUser extends Surroundings<SheetsApplication> {
 
   /** He is told that nobody knows what became of his entry, and goes on to the next one. */
   async giveUp(): Promise<void> {
-    // One that still travels is a known limit.
     if (this.line.isBusy() || !/Peut-être enregistré/.test(screen.text())) return;
     if (!(await this.tap('Ce n’est pas la suite')) && !(await this.tap('Nouvelle saisie'))) return;
     this.want();
@@ -139,6 +140,7 @@ export class SheetUser extends Surroundings<SheetsApplication> {
   }
 
   override endPage(): void {
+    this.look();
     super.endPage();
     this.application.end();
     this.waitsForSheet = false;
@@ -162,20 +164,21 @@ export class SheetUser extends Surroundings<SheetsApplication> {
   private readBalance(pressed: readonly Sum[]): Seen {
     const text = screen.text();
     const [, shown] = this.kind.balance?.shown.exec(text) ?? [];
-    const { sums } = this.wish();
+    const inDoubt = this.wish().sums.filter(({ news }) => news !== 'recorded');
     return {
       balance: shown && !/peut être en retard|sans verrou/.test(text) ? Number(shown.replaceAll(' ', '')) : undefined,
       isRecorded: () => pressed.some((sum) => this.recordsOf(sum) > 0),
-      inDoubt: () =>
-        sums.reduce((total, sum) => total + (sum.news === 'recorded' ? 0 : sum.amount * this.recordsOf(sum)), 0),
+      inDoubt: () => inDoubt.reduce((total, sum) => total + sum.amount * this.recordsOf(sum), 0),
     };
   }
 
   look(): void {
-    const sums = this.wishes.flatMap((wish) => wish.sums);
+    const { words = (amount) => readable(formatAriary(amount)) } = this.kind;
     const isBusy = screen.mainButton()?.disabled;
     for (const note of screen.notes()) {
-      for (const [sum, news] of readNews(note, sums, this.presses)) {
+      if (isToldTwice(note)) this.wrong.push(`He reads of two payments: ${note}`);
+      for (const [sum, told] of readNews(note, this.presses, words)) {
+        const news = told !== 'look' ? told : this.recordsOf(sum) > 0 ? 'recorded' : 'absent';
         // A later press that could not tell takes nothing back.
         if (news === 'recorded' || (sum.news !== 'recorded' && !isBusy)) sum.news = news;
       }

@@ -5,12 +5,13 @@ import {
   holdEcriture,
   lireEcriture,
   type MarqueEcriture,
+  majEcriture,
   oublierEcriture,
   owesAnswer,
 } from '../../journal/marker';
 import { roundTo } from '../../kit/formats';
 import { createScreenState } from '../../kit/screenState';
-import { type PartSums, sumOf } from '../../slips/slipParts';
+import { type PartSums, SLIP_PARTS } from '../../slips/slipParts';
 import type { SettlementSlip } from '../../slips/slipRecord';
 import { MSG_NOT_SENT } from '../confirmDue';
 import {
@@ -18,6 +19,7 @@ import {
   libelleEtapesRestantes,
   montantsDejaEnregistres,
   type PaymentKind,
+  paymentId,
   sentWith,
   verifierEtapesPaiement,
 } from './paymentMarker';
@@ -37,6 +39,9 @@ export interface PaymentState {
   /** Counts the entries: another number means that the amounts typed are dealt with. */
   entry: number;
 }
+
+/** The payments that a page was told of: several presses, and several openings of the sheet, may learn of one. */
+const told = new Set<string>();
 
 /**
  * `onSuccess`: the server computer holds so much more than the page knows, which has to read the slip again. Nobody can tell
@@ -63,12 +68,10 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
   function change(changes: Partial<PaymentState>): void {
     screen.change({ recorded: recordedNow(), ...changes });
   }
-  /** The same for a write of which only some parts are recorded. */
-  function changeHalfway(changes: Partial<PaymentState>): void {
-    const before = sumOf(state().recorded);
-    change(changes);
-    const more = roundTo(sumOf(state().recorded) - before);
-    if (more > 0) onSuccess(more);
+  function tellPage(marker: Pick<MarqueEcriture, 'id'>, collected: PartSums): void {
+    const news = SLIP_PARTS.filter((part) => collected[part] && !told.has(paymentId(marker, part)));
+    for (const part of news) told.add(paymentId(marker, part));
+    if (news.length > 0) onSuccess(roundTo(news.reduce((sum, part) => sum + collected[part]!, 0)));
   }
 
   let held: PartSums = {};
@@ -84,14 +87,14 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
       case 'unknown':
         return change({ doubt: { label, checking: earlier.state === 'checking' } });
       case 'partly':
-        return changeHalfway({ doubt: null });
+        change({ doubt: null });
+        return tellPage(earlier.marker, state().recorded);
       case 'absent':
         return change({ doubt: null, news: { tone: 'info', text: sayNeverReceived(label) } });
       case 'recorded': {
         const { text, collected } = outcomeFound(slip, sentWith(earlier.marker).arrondi, held);
-        const before = sumOf(state().recorded);
         change({ doubt: null, news: { tone: 'info', text }, entry: state().entry + 1 });
-        onSuccess(roundTo(collected - before));
+        tellPage(earlier.marker, collected);
       }
     }
   });
@@ -122,32 +125,34 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
       await confirm?.();
       // The sheet has gone meanwhile, or another user has signed in: nothing leaves in his name.
       if (!isHeard(press)) throw new Error(MSG_NOT_SENT);
+      const marker = lireEcriture(kind, slip.id) ?? majEcriture(kind, slip.id, {});
       const result = await enregistrerPaiementBordereau({ ...order, slip, kind });
       if (state().entry !== entry) {
         // The user has gone on to another entry meanwhile, which this outcome must not end.
         if (result.outcome === 'failed') return false;
         const text = result.outcome === 'recorded' ? sayAlreadyRecorded(allInWords(order.amounts)) : result.text;
         change({ news: { tone: 'info', text } });
-        onSuccess(result.collected);
+        tellPage(marker, result.collected);
         return false;
       }
       switch (result.outcome) {
         case 'failed':
-          changeHalfway({ doubt: doubtNow(false) });
+          change({ doubt: doubtNow(false) });
+          tellPage(marker, state().recorded);
           throw new Error(result.message);
         case 'recorded':
           change({ doubt: null });
-          onSuccess(result.collected);
+          tellPage(marker, result.collected);
           return true;
         case 'found':
           change({ doubt: null, news: { tone: 'info', text: result.text }, entry: entry + 1 });
-          onSuccess(result.collected);
+          tellPage(marker, result.collected);
           return false;
         case 'rounded': {
           const { text, found, onePart, remaining, collected } = result;
           const news = { tone: found ? 'info' : 'success', text } as const;
           change({ doubt: null, news, settled: { onePart, remaining }, entry: entry + 1 });
-          onSuccess(collected);
+          tellPage(marker, collected);
           return false;
         }
       }

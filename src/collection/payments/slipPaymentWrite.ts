@@ -12,6 +12,7 @@ import type { PaymentMethod, SettlementSlip, SlipDocument } from '../../slips/sl
 import {
   allInWords,
   inWords,
+  montantsDejaEnregistres,
   type PaymentKind,
   paymentId,
   ROUNDED,
@@ -34,7 +35,7 @@ export interface PaymentOrder {
 }
 
 export type PaymentOutcome =
-  | { outcome: 'recorded'; collected: number }
+  | { outcome: 'recorded'; collected: PartSums }
   | FoundOutcome
   /** Refused, never received, or nobody can tell yet: the marker knows. */
   | { outcome: 'failed'; message: string };
@@ -42,7 +43,7 @@ export type PaymentOutcome =
 /** `collected`: what the server computer holds of it. */
 export type FoundOutcome = {
   text: string[];
-  collected: number;
+  collected: PartSums;
 } /** At least a part stems from an earlier send; its amount may have been another. */ & (
   | { outcome: 'found' }
   /** Recorded together with the rounding of its gap. */
@@ -63,6 +64,8 @@ export async function enregistrerPaiementBordereau(order: PaymentOrder): Promise
   if (parts.length === 0) return { outcome: 'failed', message: 'Au moins un montant doit être supérieur à 0' };
 
   const earlier = sentWith(lireEcriture(kind, slip.id)).arrondi;
+  /** A press that has passed its time limit may have recorded a part after the user typed this one. */
+  const before = montantsDejaEnregistres(slip.id, kind);
   const held: PartSums = {};
   let answer: RoundedAnswer | null = null;
   const rounded = {
@@ -85,7 +88,7 @@ export async function enregistrerPaiementBordereau(order: PaymentOrder): Promise
     if (plan && answer) return outcomeOfRounding(order, plan, answer);
     if (plan || !found.every(isWanted))
       return outcomeFound(slip, found.length > 0 ? earlier : (plan ?? undefined), held);
-    return outcomeOfParts(order, held, found);
+    return outcomeOfParts(order, { ...before, ...held }, found);
   } catch (error) {
     return outcomeOfFailure(error as ErreurEtapes);
   }
@@ -111,7 +114,7 @@ function outcomeOfParts({ amounts }: PaymentOrder, held: PartSums, earlier: read
   const heldOf = (part: SlipPart) => toNumber(held[part] ?? amounts[part]);
   const differs = (part: SlipPart) => !sameAmount(heldOf(part), toNumber(amounts[part]));
   const found = entered.filter((part) => earlier.includes(part) || differs(part));
-  const collected = sumOf({ ...amounts, ...held });
+  const collected = { ...amounts, ...held };
   if (found.length === 0) return { outcome: 'recorded', collected };
   const sent = entered.find((part) => !found.includes(part));
   const texts = found.map((part) =>
@@ -128,14 +131,13 @@ export function outcomeFound(
   plan: RoundingPlan | undefined,
   held: PartSums,
 ): FoundOutcome {
-  const collected = sumOf(held);
   const isPlanned = plan && SLIP_PARTS.every((part) => toNumber(held[part]) === cashOf(plan)[part]);
   if (!isPlanned) {
-    return { outcome: 'found', text: sayAlreadyRecorded(allInWords(held)), collected };
+    return { outcome: 'found', text: sayAlreadyRecorded(allInWords(held)), collected: held };
   }
   const rest = { onePart: plan.parPart === true, remaining: null };
   const text = sayAlreadyRounded({ number: number || id, rounding: plan.ecart, ...rest });
-  return { outcome: 'rounded', text, collected, found: true, ...rest };
+  return { outcome: 'rounded', text, collected: held, found: true, ...rest };
 }
 
 interface RoundedAnswer {
@@ -158,8 +160,8 @@ function outcomeOfRounding(
   const known = typeof totalAmount === 'number' ? Math.max(0, roundTo(totalAmount)) : null;
   const remaining = known ?? (found ? null : remainder);
   const payment = { number: bordereau || slip.number || slip.id, rounding, onePart, remaining };
-  const collected = sumOf(cashOf(plan));
-  const text = found ? sayAlreadyRounded(payment) : sayRounded(payment, collected);
+  const collected = cashOf(plan);
+  const text = found ? sayAlreadyRounded(payment) : sayRounded(payment, sumOf(collected));
   return { outcome: 'rounded', text, collected, found, onePart, remaining };
 }
 
