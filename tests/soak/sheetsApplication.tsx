@@ -8,6 +8,7 @@ import { ConfirmProvider } from '../../src/kit/sheets/ConfirmProvider';
 import { login } from '../../src/link/account';
 import { platform } from '../../src/link/platform';
 import { clearSession, currentUser, setWarehouseId } from '../../src/link/session';
+import { EmployeeDetail } from '../../src/staff/EmployeeDetail';
 import { startPhone } from '../../src/startPhone';
 import { TreasuryDetail } from '../../src/treasury/TreasuryDetail';
 
@@ -35,6 +36,7 @@ export const openPage = (path: string): void =>
       <ConfirmProvider>
         <Routes>
           <Route path="/bordereaux/:id" element={<BordereauxDetail />} />
+          <Route path="/employes/:id" element={<EmployeeDetail />} />
           <Route path="/tresorerie/:id" element={<TreasuryDetail />} />
         </Routes>
       </ConfirmProvider>

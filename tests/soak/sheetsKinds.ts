@@ -10,6 +10,9 @@ type Office = Awaited<ReturnType<typeof signIn>>;
 
 /** A sheet as somebody uses it who wants one thing recorded. */
 export interface SheetKind {
+  prepare?(business: Business): void;
+  /** It cannot be done a second time. */
+  isOnce?: true;
   path: string;
   /** The buttons that lead to it from its page. */
   way: string[];
@@ -82,6 +85,23 @@ const transfer: SheetKind = {
   records: (business, { amount }) => count(business, 'treasury_transfers', { amount }),
 };
 
+const EMPLOYEE = '/employes/E10';
+const advance: SheetKind = {
+  path: EMPLOYEE,
+  way: ['Avance'],
+  fields: { advance: 'Montant' },
+  records: (business, { amount }) => count(business, 'salary_advances', { amount }),
+};
+
+const payslip: SheetKind = {
+  path: EMPLOYEE,
+  prepare: ({ collection }) => void collection('employees').update('E10', { baseSalary: 20_000 }),
+  isOnce: true,
+  way: ['Payer'],
+  fields: { payslip: 'Déductions casse/manque' },
+  records: (business, { amount }) => count(business, 'salary_payments', { breakageDeduction: amount }),
+};
+
 export const SHEETS = {
   payment,
   'payment of both parts': { ...payment, fields: { product: 'NU', packaging: 'Emballage' } },
@@ -89,5 +109,7 @@ export const SHEETS = {
   cash,
   'cash that leaves': { ...cash, way: ['Décaisser'], fields: { out: 'Montant à décaisser' } },
   transfer,
+  advance,
+  payslip,
 } satisfies Record<string, SheetKind>;
 export type SheetName = keyof typeof SHEETS;

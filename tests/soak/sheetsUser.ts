@@ -4,7 +4,7 @@ import { contradictions } from '../support/books';
 import { signIn } from '../support/business';
 import { type Seen, watchBalance } from './sheetsBalance';
 import type { SheetKind } from './sheetsKinds';
-import { isToldTwice, readNews } from './sheetsNews';
+import { isToldTwice, namedIn, type Press, readNews } from './sheetsNews';
 import { readable, screen } from './sheetsScreen';
 import { type Sum, Wish } from './sheetsWish';
 import { Surroundings } from './surroundings';
@@ -21,7 +21,7 @@ export class SheetUser extends Surroundings<SheetsApplication> {
   private readonly wishes: Wish[] = [];
   private amounts = 1000;
   /** What was to leave with each press. */
-  private readonly presses: (readonly Sum[])[] = [];
+  private readonly presses: Press[] = [];
   /** He has pressed, and the sheet has not gone since. */
   private waitsForSheet = false;
   private seen?: Seen;
@@ -34,6 +34,7 @@ export class SheetUser extends Surroundings<SheetsApplication> {
   ) {
     super(start, wifi, false);
     this.want();
+    kind.prepare?.(this.business);
     if (kind.balance) this.elsewhere = watchBalance(this.business, kind.balance, () => this.seen, this.wrong);
   }
 
@@ -44,6 +45,7 @@ export class SheetUser extends Surroundings<SheetsApplication> {
     if (!this.application.isSignedIn()) return this.signIn();
     this.look();
     if (this.wish().open().length === 0) this.want();
+    if (this.wish().open().length === 0) return;
     if (!screen.hasSheet() && !(await this.openSheet())) return;
     this.look();
     if (this.wish().open().length === 0) return;
@@ -58,10 +60,13 @@ export class SheetUser extends Surroundings<SheetsApplication> {
       await this.tap(button);
       return;
     }
-    this.presses.push(typed);
-    for (const sum of typed) sum.news = undefined;
+    const begun = screen.notes().find((note) => note.startsWith('Saisie à reprendre'));
+    const named = begun ? namedIn(begun, this.presses, this.words) : typed;
+    const pressed = named.length > 0 ? named : this.pressed();
+    this.presses.push(pressed);
+    for (const sum of pressed) sum.news = undefined;
     this.waitsForSheet = true;
-    this.seen = this.readBalance(typed);
+    this.seen = this.readBalance(pressed);
     await this.tap(button);
   }
 
@@ -115,6 +120,7 @@ export class SheetUser extends Surroundings<SheetsApplication> {
   }
 
   private want(): void {
+    if (this.kind.isOnce && this.wishes.length > 0) return;
     this.wishes.at(-1)?.giveUp();
     this.wishes.push(new Wish(Object.keys(this.kind.fields), () => ++this.amounts));
   }
@@ -173,14 +179,13 @@ export class SheetUser extends Surroundings<SheetsApplication> {
   }
 
   look(): void {
-    const { words = (amount) => readable(formatAriary(amount)) } = this.kind;
     const isBusy = screen.mainButton()?.disabled;
     for (const note of screen.notes()) {
       if (isToldTwice(note)) this.wrong.push(`He reads of two payments: ${note}`);
-      for (const [sum, told] of readNews(note, this.presses, words)) {
-        const news = told !== 'look' ? told : this.recordsOf(sum) > 0 ? 'recorded' : 'absent';
+      for (const [sum, told] of readNews(note, this.presses, this.words)) {
+        if (told === 'look') this.lookAtRecords();
         // A later press that could not tell takes nothing back.
-        if (news === 'recorded' || (sum.news !== 'recorded' && !isBusy)) sum.news = news;
+        else if (told === 'recorded' || (sum.news !== 'recorded' && !isBusy)) sum.news = told;
       }
     }
     // A sheet that goes by itself has done what it is for.
@@ -191,6 +196,11 @@ export class SheetUser extends Surroundings<SheetsApplication> {
     this.wrong.push(...this.wishes.flatMap((wish) => wish.contradictions(this.recordsOf)));
   }
 
+  private lookAtRecords(): void {
+    for (const sum of this.wish().sums) sum.news = this.recordsOf(sum) > 0 ? 'recorded' : 'absent';
+  }
+
+  private words = (amount: number) => this.kind.words?.(amount) ?? readable(formatAriary(amount));
   private recordsOf = (sum: Sum) => this.kind.records(this.business, sum);
 
   /** The storm passes. He opens the page again, and goes on until nothing is open. */
