@@ -1,3 +1,4 @@
+import type { Treasury } from '../../dev-server/areas/cashBook';
 import type { Slip } from '../../dev-server/areas/slipBook';
 import type { Business } from '../../dev-server/core';
 import { formatAriary } from '../../src/kit/formats';
@@ -11,8 +12,8 @@ type Office = Awaited<ReturnType<typeof signIn>>;
 /** A sheet as somebody uses it who wants one thing recorded. */
 export interface SheetKind {
   prepare?(business: Business): void;
-  /** It cannot be done a second time. */
-  isOnce?: true;
+  /** It cannot be done a second time. The page then says so, where the way to the sheet has gone. */
+  isOnce?: true | RegExp;
   path: string;
   /** The buttons that lead to it from its page. */
   way: string[];
@@ -26,7 +27,7 @@ export interface SheetKind {
   records(business: Business, sum: Sum): number;
   balance?: Balance;
   /** What somebody else does with the same record. */
-  elsewhere?: { lock: [type: string, id: string]; change(office: Office, amount: number): Promise<unknown> };
+  elsewhere?: { lock?: [type: string, id: string]; change(office: Office, amount: number): Promise<unknown> };
 }
 
 const count = ({ collection }: Business, table: string, where: Record<string, unknown>) =>
@@ -102,6 +103,33 @@ const payslip: SheetKind = {
   records: (business, { amount }) => count(business, 'salary_payments', { breakageDeduction: amount }),
 };
 
+const opening: SheetKind = {
+  path: '/tresorerie/T4',
+  isOnce: /· Ouverte/,
+  way: ['Ouvrir cette caisse'],
+  fields: { fund: 'Apport supplémentaire' },
+  records: (business, { amount }) =>
+    count(business, 'treasury_movements', { treasuryId: 'T4', documentType: 'opening', amount }),
+};
+
+const closing: SheetKind = {
+  path: '/tresorerie/T2',
+  isOnce: /· Fermée/,
+  way: ['Clôturer', 'Saisie directe'],
+  fields: { found: 'Solde réel constaté' },
+  choices: { '⚠ Sélectionner une caisse': 'Coffre direction' },
+  records: (business, { amount }) => count(business, 'treasury_receipts', { treasuryId: 'T2', actualBalance: amount }),
+  balance: {
+    shown: / · Solde : ([\d ]+) Ar/,
+    path: '/treasuries',
+    now: ({ collection }) => Math.round(collection<Treasury>('treasuries').get('T2')!.balance),
+  },
+  elsewhere: {
+    change: (office, amount) =>
+      office('POST', '/_operations/treasury-movement', { treasuryId: 'T2', type: 'in', amount, description: 'Vente' }),
+  },
+};
+
 export const SHEETS = {
   payment,
   'payment of both parts': { ...payment, fields: { product: 'NU', packaging: 'Emballage' } },
@@ -111,5 +139,7 @@ export const SHEETS = {
   transfer,
   advance,
   payslip,
+  opening,
+  closing,
 } satisfies Record<string, SheetKind>;
 export type SheetName = keyof typeof SHEETS;

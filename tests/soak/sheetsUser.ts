@@ -74,6 +74,8 @@ export class SheetUser extends Surroundings<SheetsApplication> {
     if (!screen.hasPage()) await this.openPage();
     for (const name of this.kind.way) {
       if (await this.tap(name)) continue;
+      const { isOnce } = this.kind;
+      if (isOnce instanceof RegExp && isOnce.test(screen.text())) this.lookAtRecords();
       if (!(await this.tap('Réessayer'))) await this.openPage();
       return false;
     }
@@ -90,11 +92,11 @@ export class SheetUser extends Surroundings<SheetsApplication> {
   private async type(): Promise<Sum[]> {
     const { fields, others = {}, choices = {} } = this.kind;
     for (const [label, text] of Object.entries(others)) screen.type(label, text);
-    for (const [empty, choice] of Object.entries(choices)) if (await this.tap(empty)) await this.tap(choice);
     const typed = this.wish()
       .open()
       .filter(({ part, amount }) => screen.type(fields[part]!, String(amount)));
     await this.phone.settle();
+    for (const [empty, choice] of Object.entries(choices)) if (await this.tap(empty)) await this.tap(choice);
     return typed;
   }
 
@@ -157,7 +159,7 @@ export class SheetUser extends Surroundings<SheetsApplication> {
     const { elsewhere } = this.kind;
     if (!elsewhere || this.line.isBusy()) return;
     const office = await signIn(this.business);
-    const [docType, docId] = elsewhere.lock;
+    const [docType, docId] = elsewhere.lock ?? [];
     const station = { docType, docId, stationId: 'elsewhere' };
     const { body } = await office('POST', '/_locks/acquire', station);
     if (!(body as { acquired: boolean }).acquired) return;
