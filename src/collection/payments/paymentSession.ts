@@ -2,6 +2,7 @@ import { isHeard, pressOn } from '../../journal/delivery';
 import { watchEarlierSend } from '../../journal/earlierSend';
 import {
   type EcritureForm,
+  ecritureAEnvoyer,
   holdEcriture,
   lireEcriture,
   type MarqueEcriture,
@@ -38,6 +39,9 @@ export interface PaymentState {
   entry: number;
 }
 
+/** The ids of the payments of which pages have heard: one that was found before its answer comes is not told twice. */
+const told = new Set<string>();
+
 /**
  * `onSuccess`: the server computer holds so much more than the page knows, which has to read the slip again. Nobody can tell
  * how much after a payment in doubt that its user has given up.
@@ -70,6 +74,10 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
     const more = roundTo(sumOf(state().recorded) - before);
     if (more > 0) onSuccess(more);
   }
+  function tellPage(id: string, collected: number): void {
+    if (!told.has(id)) onSuccess(collected);
+    told.add(id);
+  }
 
   let held: PartSums = {};
   const find = (marker: MarqueEcriture) => {
@@ -91,7 +99,7 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
         const { text, collected } = outcomeFound(slip, sentWith(earlier.marker).arrondi, held);
         const before = sumOf(state().recorded);
         change({ doubt: null, news: { tone: 'info', text }, entry: state().entry + 1 });
-        onSuccess(roundTo(collected - before));
+        tellPage(earlier.marker.id, roundTo(collected - before));
       }
     }
   });
@@ -113,41 +121,46 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
 
     /**
      * Tells whether the sheet has nothing left to say. Fails with the sentence to show. `confirm` fails when the slip is not
-     * as the user has seen it.
+     * as the user has seen it. `isAwaited`: whether he has not pressed for another payment since.
      */
-    async pay(order: Omit<PaymentOrder, 'slip' | 'kind'>, confirm?: () => Promise<void>): Promise<boolean> {
+    async pay(
+      order: Omit<PaymentOrder, 'slip' | 'kind'>,
+      confirm?: () => Promise<void>,
+      isAwaited = () => true,
+    ): Promise<boolean> {
       const { entry } = state();
+      const isPast = () => state().entry !== entry;
       change({ news: null });
       const press = pressOn(kind, slip.id);
       await confirm?.();
-      // The sheet has gone meanwhile, or another user has signed in: nothing leaves in his name.
-      if (!isHeard(press)) throw new Error(MSG_NOT_SENT);
+      // The sheet has gone meanwhile, another user has signed in, or this one has gone on: nothing leaves in his name.
+      if (!isHeard(press) || isPast() || !isAwaited()) throw new Error(MSG_NOT_SENT);
+      const { id } = ecritureAEnvoyer(kind, slip.id);
       const result = await enregistrerPaiementBordereau({ ...order, slip, kind });
-      if (state().entry !== entry) {
-        // The user has gone on to another entry meanwhile, which this outcome must not end.
-        if (result.outcome === 'failed') return false;
+      if (result.outcome === 'failed') {
+        if (isPast()) return false;
+        changeHalfway({ doubt: doubtNow(false) });
+        throw new Error(result.message);
+      }
+      if (isPast() && told.has(id)) return false;
+      tellPage(id, result.collected);
+      const next = { doubt: null, entry: entry + 1 };
+      if (isPast() || !isAwaited()) {
+        // The user has gone on to another payment: this outcome must not end that, and he has to know before he adds to it.
         const text = result.outcome === 'recorded' ? sayAlreadyRecorded(allInWords(order.amounts)) : result.text;
-        change({ news: { tone: 'info', text } });
-        onSuccess(result.collected);
+        change({ news: { tone: 'info', text }, ...(!isPast() && next) });
         return false;
       }
       switch (result.outcome) {
-        case 'failed':
-          changeHalfway({ doubt: doubtNow(false) });
-          throw new Error(result.message);
         case 'recorded':
           change({ doubt: null });
-          onSuccess(result.collected);
           return true;
         case 'found':
-          change({ doubt: null, news: { tone: 'info', text: result.text }, entry: entry + 1 });
-          onSuccess(result.collected);
+          change({ ...next, news: { tone: 'info', text: result.text } });
           return false;
         case 'rounded': {
-          const { text, found, onePart, remaining, collected } = result;
-          const news = { tone: found ? 'info' : 'success', text } as const;
-          change({ doubt: null, news, settled: { onePart, remaining }, entry: entry + 1 });
-          onSuccess(collected);
+          const { text, found, onePart, remaining } = result;
+          change({ ...next, news: { tone: found ? 'info' : 'success', text }, settled: { onePart, remaining } });
           return false;
         }
       }
