@@ -1,3 +1,4 @@
+import { NothingSent } from '../journal/record';
 import { sameAmount } from '../kit/cents';
 import { avecRelance } from '../link/avecRelance';
 import { type Parts, SLIP_PARTS } from '../slips/slipParts';
@@ -31,7 +32,7 @@ export async function confirmDue(
   latest: () => Promise<Parts<number> | undefined>,
 ): Promise<void> {
   const due = await afterRead(slipId, latest);
-  if (due && !SLIP_PARTS.every((part) => sameAmount(due[part], shown[part]))) throw new Error(MSG_DUE_CHANGED);
+  if (due && !SLIP_PARTS.every((part) => sameAmount(due[part], shown[part]))) throw new NothingSent(MSG_DUE_CHANGED);
 }
 
 /** The same before goods or packaging are taken back: the slip must still be as the sheet shows it. */
@@ -40,7 +41,7 @@ export async function confirmReturnable(
   latest: () => Promise<SettlementSlip | undefined>,
 ): Promise<void> {
   const slip = await afterRead(shown.id, latest);
-  if (slip && changedElsewhere(shown, slip)) throw new Error(MSG_SLIP_CHANGED);
+  if (slip && changedElsewhere(shown, slip)) throw new NothingSent(MSG_SLIP_CHANGED);
 }
 
 async function afterRead<T>(slipId: string, latest: () => Promise<T | undefined>): Promise<T | undefined> {

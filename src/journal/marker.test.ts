@@ -110,17 +110,6 @@ describe('a marker', () => {
     journal.oublierEcriture('k', '1');
     expect(journal.lireEcriture('k', '1')).toBeNull();
   });
-
-  test('leaves with all others, and with nothing else, when the phone is handed over', async () => {
-    phone.local.set('zuvi.mobile.roomCode', 'ERP-ABCDE-23456');
-    markSent('k', '1');
-    await start('end');
-    markSent('k', '2');
-    journal.ecritureAEnvoyer('k', '3');
-    journal.forgetAllMarkers();
-    expect([...phone.local.keys(), ...phone.session.keys()]).toEqual(['zuvi.mobile.roomCode']);
-    expect(journal.lireEcriture('k', '2')).toBeNull();
-  });
 });
 
 /** A cash box at the server computer, and a sheet that records movements in it as the pages do. */

@@ -77,7 +77,7 @@ export const recordDocument = <C extends object>(type: string, id: string, write
 export const recordCashEntry = <C extends object>(type: string, id: string, write: CashWrite<C>) =>
   recordOnce<C>(type, id, write);
 
-/** Nothing has left, because nobody could ask what has to be known first. */
+/** Nothing has left now: what has to be known first could not be asked, or is not what its user has seen. */
 export class NothingSent extends Error {}
 
 async function recordOnce<C extends object>(

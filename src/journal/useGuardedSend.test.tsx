@@ -4,7 +4,9 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
+import { ErreurApi } from '../link/errors';
 import { installPlatform } from '../link/platform';
+import { MSG_VERIFICATION_IMPOSSIBLE } from './record';
 import { createGuard, type Press, type SendOptions, useGuardedSend } from './useGuardedSend';
 
 interface SheetProps {
@@ -29,12 +31,12 @@ Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 let phone: TestPhone;
 let root: ReturnType<typeof createRoot>;
 /** The writes sent so far, for the test to answer. */
-let sends: { succeed: () => void; refuse: (message: string) => void }[];
+let sends: { succeed: () => void; fail: (error: Error) => void; refuse: (message: string) => void }[];
 const onClose = vi.fn();
 
 const save = () =>
   new Promise<void>((resolve, reject) =>
-    sends.push({ succeed: resolve, refuse: (message) => reject(new Error(message)) }),
+    sends.push({ succeed: resolve, fail: reject, refuse: (message) => reject(new Error(message)) }),
   );
 const show = (open: boolean) => act(async () => root.render(<Sheet open={open} onClose={onClose} save={save} />));
 const button = () => document.querySelector('button')!;
@@ -84,6 +86,22 @@ test('after 60 s the button is free, and the outcome still counts', async () => 
   expect([alert(), button().disabled]).toEqual(['Délai dépassé — vérifiez votre connexion', false]);
   await act(async () => sends[0]!.succeed());
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+test('that nothing was recorded is told of a press itself, but not while an earlier one may still be', async () => {
+  const nothing = 'Rien n’a été enregistré : pas de connexion';
+  await press();
+  await after(60_000);
+  await act(async () => sends[0]!.fail(new ErreurApi(0, nothing)));
+  await press();
+  await act(async () => sends[1]!.fail(new ErreurApi(0, nothing)));
+  expect(alert()).toBe(nothing);
+
+  await press();
+  await after(60_000);
+  await press();
+  await act(async () => sends[3]!.fail(new ErreurApi(0, nothing)));
+  expect(alert()).toBe(MSG_VERIFICATION_IMPOSSIBLE);
 });
 
 test('a late outcome neither frees nor closes what was pressed or opened since', async () => {

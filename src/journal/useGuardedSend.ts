@@ -86,6 +86,8 @@ export function createGuard(onClose: () => unknown) {
   let latestChoice: unknown;
   let opening: object | undefined;
   let lostAnswers = watchLostAnswers();
+  /** The presses whose time limit has passed, and whose outcome is still to come. */
+  const overdue = new Set<object>();
   /** Ends with all writes that were begun. */
   let underWay: Promise<unknown> = Promise.resolve();
 
@@ -129,7 +131,7 @@ export function createGuard(onClose: () => unknown) {
         cancelLimit();
         if (timeoutMs === null) return;
         cancelLimit = platform.after(timeoutMs, () => {
-          lostAnswers.doubt();
+          overdue.add(me);
           end(timeoutText);
         });
       };
@@ -154,8 +156,11 @@ export function createGuard(onClose: () => unknown) {
           if (isLatest()) lostAnswers.settled();
           end();
         } catch (error) {
+          overdue.delete(me);
+          if (overdue.size > 0) lostAnswers.doubt();
           end(failureText(lostAnswers.worded(error)));
         } finally {
+          overdue.delete(me);
           cancelLimit();
         }
       };

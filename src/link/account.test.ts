@@ -49,7 +49,7 @@ test('a sign-in fills the session with what the server computer tells', async ()
   expect(getLogoutReason()).toBeNull();
 });
 
-test('a full reset leaves only the machine id, the language and what other pages keep', async () => {
+test('a full reset leaves only the machine id, the language, writes in doubt and what other pages keep', async () => {
   const kept = { 'zuvi.mobile.machineId': 'a1'.repeat(16), zuviMobile_langue: 'de', 'zuvi.receipts': '[1]' };
   const { phone, reinitialiserTelephone } = await start({
     ...SIGNED_IN,
@@ -61,10 +61,14 @@ test('a full reset leaves only the machine id, the language and what other pages
     'zuvi.mobile.wifiOublie': 'f'.repeat(64),
   });
   const { poserMarqueEcriture } = await import('./markers');
-  poserMarqueEcriture('zuvi.mobile.ecriture.payment.1', JSON.stringify({ envoye: true, creeLe: phone.now() }));
+  const inDoubt = { 'zuvi.mobile.ecriture.payment.1': JSON.stringify({ envoye: true, creeLe: phone.now() }) };
+  for (const [key, text] of Object.entries(inDoubt)) poserMarqueEcriture(key, text);
   reinitialiserTelephone();
-  expect(Object.fromEntries(phone.local)).toEqual(kept);
-  expect(phone.session.size).toBe(0);
+  expect(Object.fromEntries(phone.local)).toEqual({
+    ...kept,
+    ...inDoubt,
+    'zuvi.mobile.ecritures.seq': expect.any(String),
+  });
   expect(phone.sockets).toEqual([]);
 });
 

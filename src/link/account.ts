@@ -3,7 +3,6 @@ import { apiRequest } from './apiRequest';
 import { messageOf } from './errors';
 import { oublierWifiLocal } from './etatWifi';
 import { STORAGE_KEYS } from './keys';
-import { forgetAllMarkers } from './markers';
 import { refreshNetworkInfo } from './networkInfo';
 import { age, platform, type Stop } from './platform';
 import { lireCodeServeur, oublierCodeServeur } from './relay';
@@ -63,7 +62,10 @@ export async function login(username: string, password: string): Promise<MobileU
   return user;
 }
 
-/** Back to a phone that knows no server computer. Its machine id, its language and the offline receipts stay. */
+/**
+ * Back to a phone that knows no server computer. Its machine id, its language, the offline receipts and the writes in doubt
+ * stay: it may be paired with the same one again.
+ */
 export function reinitialiserTelephone(): void {
   clearSession();
   clearLogoutReason();
@@ -72,7 +74,6 @@ export function reinitialiserTelephone(): void {
   oublierCodeServeur();
   oublierWifiLocal();
   safely(() => platform.local.remove(STORAGE_KEYS.route));
-  forgetAllMarkers();
 }
 
 /** Whether the server computer answers; asked before the phone is paired. */

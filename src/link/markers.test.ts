@@ -42,10 +42,6 @@ test('the next start finds each marker as it was last, and none that was settled
     expect(app.lireMarqueEcriture(`${KEY}2`)).toBeNull();
     expect(app.lireMarqueEcriture(`${app.PENDING_ORDER_PREFIX}.U1`)).toBe('{"id":"DO1"}');
   }
-  app.forgetAllMarkers();
-  await phone.settle();
-  await restart();
-  expect(app.hasEcritureInDoubt()).toBe(false);
 });
 
 test('a copy that cannot be written is older than local storage, and does not replace it', async () => {

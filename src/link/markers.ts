@@ -109,9 +109,15 @@ function takeOver(stored: CopieDurable | null): void {
   copy.continueFrom(stored.seq);
   const copied = safely(() => new Map<string, string>(JSON.parse(stored.json)));
   if (!copied || stored.seq < copy.storedSequenceNumber()) return;
-  for (const key of [...allKeys(), ...copied.keys()]) {
-    // What this run has written is newer still.
-    if (!inMemory.has(key)) makeLast(key, copied.get(key) ?? null);
+  for (const key of new Set([...allKeys(), ...copied.keys()])) {
+    // What this run has sent is newer still. A form that was opened before the copy came has sent nothing yet.
+    if (inMemory.has(key) && readLasting(key) !== null) continue;
+    const text = copied.get(key) ?? null;
+    if (text !== null) {
+      inMemory.delete(key);
+      safely(() => platform.session.remove(key));
+    }
+    makeLast(key, text);
   }
 }
 
@@ -138,15 +144,6 @@ interface MarkerFacts {
 /** A plan of which a part is recorded, or may be: it is finished or given up, however long that takes. */
 export const isHalfDone = ({ envoye, etapes, extra }: MarkerFacts) =>
   (envoye === true || (Array.isArray(etapes) && etapes.length > 0)) && Boolean(extra?.requetes);
-
-/** The phone is handed over: nothing of its writes remains. */
-export function forgetAllMarkers(): void {
-  allKeys().forEach(effacerMarqueEcriture);
-  // Nor does anything come back from a copy that could not be read yet.
-  void copy.readCopyFirst(() => {}).catch(() => {});
-  copyAll();
-  safely(() => platform.local.remove(`${KEPT}.seq`));
-}
 
 const allKeys = () => [...markerKeys(), ...markerKeys(PENDING_ORDER_PREFIX)];
 

@@ -64,6 +64,14 @@ export function setPairingToken(token?: string | null): void {
  */
 export const signInNumber = () => signIns;
 let signIns = 0;
+/** Whose session this page has ended last. */
+let formerUserId: string | undefined;
+
+/**
+ * Whether somebody else has worked on this page before. What he has left running may still send: only a restart ends it, or
+ * it would leave in the present user's name.
+ */
+export const followsSomebodyElse = (): boolean => formerUserId !== undefined && formerUserId !== currentUser()?.id;
 
 /** Opens the session of the user who just signed in, in the warehouse he left last when he may still work there. */
 export function openSession(user: MobileUser, token: string, refreshToken?: string | null): void {
@@ -124,6 +132,7 @@ export function modeleTelephone(): { modele?: string } {
 export function clearSession(): void {
   const user = currentUser();
   const warehouseId = getWarehouseId();
+  formerUserId = user?.id ?? formerUserId;
   if (user && warehouseId) {
     safely(() => platform.local.write(STORAGE_KEYS.lastWarehouse, JSON.stringify({ userId: user.id, warehouseId })));
   }

@@ -122,7 +122,7 @@ export async function enregistrerBonIdempotent(bon: OrderToSend): Promise<EnvoiB
   const isWanted = () => press.isLatest() && press.isOpen();
   let { courant } = bon;
   const stored = readPendingOrder(storage);
-  if (stored?.empreinte && (stored.empreinte !== empreinte || verifierMemeBon)) {
+  if (stored?.empreinte && (stored.empreinte !== empreinte || stored.id !== courant || verifierMemeBon)) {
     const earlier = await verifierBonEnAttente({ lireBon, storage, isWanted });
     if (!isWanted()) return { etat: 'abandonne' };
     if (earlier.etat === 'illisible') return { etat: 'verification-impossible' };

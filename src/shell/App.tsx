@@ -6,6 +6,7 @@ import { ConfirmProvider } from '../kit/sheets/ConfirmProvider';
 import { forgetDeletedWarehouse } from '../kit/warehouses';
 import { refreshNetworkInfo } from '../link/networkInfo';
 import { platform } from '../link/platform';
+import { followsSomebodyElse } from '../link/session';
 import { BandeauCodePresence } from '../presence/BandeauCodePresence';
 import { AppRoutes } from './AppRoutes';
 import { BottomNav } from './BottomNav';
@@ -55,7 +56,9 @@ function Root() {
       <BandeauCodePresence actif={inPages} />
       <ConfirmProvider ecran={screen}>
         {screen === 'setup' && <MobileSetup onConfigured={decideAgain} />}
-        {screen === 'sign-in' && <MobileLogin onLogin={decideAgain} />}
+        {screen === 'sign-in' && (
+          <MobileLogin onLogin={() => (followsSomebodyElse() ? window.location.reload() : decideAgain())} />
+        )}
         {screen === 'warehouse' && <WarehouseSelector onSelected={decideAgain} />}
         {screen === 'pages' && (
           <ShellGestures>

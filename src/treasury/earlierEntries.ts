@@ -66,32 +66,21 @@ export const mouvementDocumentEnregistre = (documentId: string, type: string, am
 /** "other": somebody else has done it since, with another amount. */
 type SessionFinding = ResultatVerification | 'other';
 
-/** `before`: the `openedAt` noted before the send. */
-export const caisseOuverteDepuis = (
-  treasuryId: string,
-  before?: unknown,
-  initialBalance?: number,
-): Promise<SessionFinding> =>
-  findOut<SessionFinding>(async () => {
-    const treasury = await readStored('treasuries', treasuryId);
-    const isOpened = treasury !== null && isTrue(treasury.isOpen) && (treasury.openedAt ?? null) !== (before ?? null);
-    return isOpened && isOtherAmount(treasury.initialBalance, initialBalance) ? 'other' : isOpened;
-  });
+const changedSince =
+  (isOpened: boolean, time: 'openedAt' | 'closedAt', balance: 'initialBalance' | 'finalBalance') =>
+  (treasuryId: string, before?: unknown, amount?: number): Promise<SessionFinding> =>
+    findOut<SessionFinding>(async () => {
+      const treasury = await readStored('treasuries', treasuryId);
+      if (!treasury || isTrue(treasury.isOpen) !== isOpened || (treasury[time] ?? null) === (before ?? null))
+        return false;
+      const stored = treasury[balance];
+      return stored == null || amount === undefined || sameAmount(toNumber(stored), amount) || 'other';
+    });
 
-/** `before`: the `closedAt` noted before the send. */
-export const caisseFermeeDepuis = (
-  treasuryId: string,
-  before?: unknown,
-  actualBalance?: number,
-): Promise<SessionFinding> =>
-  findOut<SessionFinding>(async () => {
-    const treasury = await readStored('treasuries', treasuryId);
-    const isClosed = treasury !== null && !isTrue(treasury.isOpen) && (treasury.closedAt ?? null) !== (before ?? null);
-    return isClosed && isOtherAmount(treasury.finalBalance, actualBalance) ? 'other' : isClosed;
-  });
-
-const isOtherAmount = (stored: unknown, sent: number | undefined): boolean =>
-  stored != null && sent !== undefined && !sameAmount(toNumber(stored), sent);
+/** `before`: the `openedAt` noted before the send; `amount`: with which it was to be opened. */
+export const caisseOuverteDepuis = changedSince(true, 'openedAt', 'initialBalance');
+/** The same with the `closedAt`, and what was counted. */
+export const caisseFermeeDepuis = changedSince(false, 'closedAt', 'finalBalance');
 
 const STATUS_AFTER = { validate: 'validated', reject: 'rejected', cancel: 'cancelled' } as const;
 

@@ -64,7 +64,8 @@ const LONGEST_WAIT_MS = 10_000;
 const MSG_BALANCE_CHANGED =
   'Le solde de la caisse a changé pendant le comptage : rien n’a été enregistré. Vérifiez l’écart, puis appuyez de nouveau.';
 
-const MSG_LEFTOVER_CHANGED = 'Le solde de la caisse a changé : rien n’a été enregistré. Rafraîchissez puis réessayez.';
+const MSG_LEFTOVER_CHANGED =
+  'Le solde de la caisse a changé : rien n’a été enregistré. Vérifiez le montant, puis appuyez de nouveau.';
 
 /**
  * Money may come or go while the banknotes are counted, and what lay in a closed cash box may have left it: fails when what

@@ -56,9 +56,12 @@ test('a user chooses among his warehouses, and one who has a single one is not a
   const [first, second] = [nameOf(business, '3'), nameOf(business, '5')];
   const page = await openPhone({ username: 'admin', path: '/profil' });
   await signOut(page);
+  await page.evaluate(() => Object.assign(window, { leftRunning: true }));
   await signIn(page, 'chef');
   await expect(page.getByRole('heading', { name: 'Choisissez votre entrepôt' })).toBeVisible();
   await expect(page.locator('.warehouses__card')).toHaveCount(2);
+  // Nothing that the first user has left running may send in the name of the next one.
+  expect(await page.evaluate(() => 'leftRunning' in window)).toBe(false);
   await page.getByRole('button', { name: first }).click();
   await expect(activeWarehouse(page)).toContainText(first);
 

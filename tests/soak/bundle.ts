@@ -11,6 +11,7 @@ export async function bundle<Application extends object>(file: string): Promise<
   const output = (await build({
     configFile: false,
     logLevel: 'warn',
+    oxc: { jsx: { runtime: 'automatic', development: false } },
     define: { 'process.env.NODE_ENV': '"production"' },
     build: {
       write: false,
@@ -24,11 +25,17 @@ export async function bundle<Application extends object>(file: string): Promise<
     },
   })) as Rollup.RollupOutput[];
   const { code } = output[0]!.output[0];
-  const run = new Script(`(function (exports, testPlatform) {${code}\n})`, { filename: 'application.js' });
-  const evaluate = run.runInThisContext() as (exports: object, platform: Platform) => void;
+  const run = new Script(`(function (exports, testPlatform, setImmediate) {${code}\n})`, {
+    filename: 'application.js',
+  });
+  const evaluate = run.runInThisContext() as (
+    exports: object,
+    platform: Platform,
+    setImmediate: typeof queueMicrotask,
+  ) => void;
   return (platform) => {
     const application = {};
-    evaluate(application, platform);
+    evaluate(application, platform, queueMicrotask);
     return application as Application;
   };
 }

@@ -32,12 +32,20 @@ export function createLine(business: Business, clock: Clock, late: boolean) {
     if (enteredBy && username && username !== enteredBy) strayed.push(`${enteredBy}’s entry came as ${username}’s`);
   }
 
+  let underWay = 0;
   async function handle(envelope: Envelope, route?: Route) {
+    underWay++;
+    const answer = await carry(envelope, route).finally(() => underWay--);
+    return answer ?? new Promise<never>(() => {});
+  }
+
+  /** Gives nothing for a request that is lost on its way. */
+  async function carry(envelope: Envelope, route?: Route) {
     const target = targetOf(envelope);
     if (target === 'write') await checkUser(envelope);
     const fault = target && next[target].shift();
     if (fault === 'slow') {
-      if (!(await travel())) return new Promise<never>(() => {});
+      if (!(await travel())) return undefined;
     } else {
       fault?.(business.levers, envelope.path);
     }
@@ -48,6 +56,7 @@ export function createLine(business: Business, clock: Clock, late: boolean) {
     business: { ...business, handle },
     next,
     strayed,
+    isBusy: () => underWay > 0,
     /** Decides at once what becomes of the requests that still travel. */
     land(arrives: boolean): void {
       for (const end of travelling) end(arrives);

@@ -1,4 +1,4 @@
-import type { Platform, SocketLike, Stop } from '../../src/link/platform';
+import type { KeyValueStore, Platform, SocketLike, Stop } from '../../src/link/platform';
 import type { TestPhone } from '../support/phone';
 
 interface Surroundings {
@@ -43,8 +43,16 @@ export function startPageLife(phone: TestPhone, { clockError, onLinkEnd }: Surro
     };
   };
 
+  const storage = (stored: KeyValueStore): KeyValueStore => ({
+    ...stored,
+    write: (key, value) => void (isAlive && stored.write(key, value)),
+    remove: (key) => void (isAlive && stored.remove(key)),
+  });
+
   const own: Platform = {
     ...platform,
+    local: storage(platform.local),
+    session: storage(platform.session),
     now: () => phone.now() + clockError(),
     after: (ms, run) => timer(platform.after, ms, run),
     every: (ms, run) => timer(platform.every, ms, run),

@@ -1,0 +1,206 @@
+import type { Platform } from '../../src/link/platform';
+import { contradictions } from '../support/books';
+import { signIn } from '../support/business';
+import { type Seen, watchBalance } from './sheetsBalance';
+import type { SheetKind } from './sheetsKinds';
+import { readNews } from './sheetsNews';
+import { screen } from './sheetsScreen';
+import { type Sum, Wish } from './sheetsWish';
+import { Surroundings } from './surroundings';
+
+export type SheetsApplication = typeof import('./sheetsApplication');
+
+/** What his eye and his thumb need until the next press. */
+const MOMENT_MS = 300;
+
+/** An honest, hurried user of one sheet: he wants one thing after the other recorded once, and believes what he reads. */
+export class SheetUser extends Surroundings<SheetsApplication> {
+  /** Where he, the phone and the server computer disagree. */
+  readonly wrong: string[] = [];
+  private readonly wishes: Wish[] = [];
+  private amounts = 1000;
+  /** What was to leave with each press. */
+  private readonly presses: (readonly Sum[])[] = [];
+  /** He has pressed, and the sheet has not gone since. */
+  private waitsForSheet = false;
+  private seen?: Seen;
+  private readonly elsewhere: (change: () => Promise<unknown>) => Promise<unknown> = (change) => change();
+
+  constructor(
+    start: (platform: Platform) => SheetsApplication,
+    private readonly kind: SheetKind,
+    wifi: boolean,
+  ) {
+    super(start, wifi, false);
+    this.want();
+    if (kind.balance) this.elsewhere = watchBalance(this.business, kind.balance, () => this.seen, this.wrong);
+  }
+
+  // What he does
+
+  /** The next thing that the screen offers to get his wish recorded. */
+  async goOn(): Promise<void> {
+    if (!this.application.isSignedIn()) return this.signIn();
+    this.look();
+    if (this.wish().open().length === 0) this.want();
+    if (!screen.hasSheet() && !(await this.openSheet())) return;
+    this.look();
+    if (this.wish().open().length === 0) return;
+    const typed = await this.type();
+    // The sheet still waits for the rest of an earlier entry.
+    const isOther = typed.length === 0 && !this.presses.flat().some((sum) => this.wish().sums.includes(sum));
+    if (isOther) await this.tap('Ce n’est pas la suite');
+    const button = screen.mainButton();
+    if (!button || button.disabled) return;
+    if (/^(Vérifier|Réessayer|Fermer)/.test(button.textContent!)) {
+      this.waitsForSheet = false;
+      await this.tap(button);
+      return;
+    }
+    this.presses.push(typed);
+    for (const sum of typed) sum.news = undefined;
+    this.waitsForSheet = true;
+    this.seen = this.readBalance(typed);
+    await this.tap(button);
+  }
+
+  private async openSheet(): Promise<boolean> {
+    if (!screen.hasPage()) await this.openPage();
+    for (const name of this.kind.way) {
+      if (await this.tap(name)) continue;
+      if (!(await this.tap('Réessayer'))) await this.openPage();
+      return false;
+    }
+    return screen.hasSheet();
+  }
+
+  async openPage(): Promise<void> {
+    this.waitsForSheet = false;
+    this.application.openPage(this.kind.path);
+    await this.phone.advance(MOMENT_MS);
+  }
+
+  /** Fills in what is wanted. Gives the sums for which there is a field. */
+  private async type(): Promise<Sum[]> {
+    const { fields, others = {} } = this.kind;
+    for (const [label, text] of Object.entries(others)) screen.type(label, text);
+    const typed = this.wish()
+      .open()
+      .filter(({ part, amount }) => screen.type(fields[part]!, String(amount)));
+    await this.phone.settle();
+    return typed;
+  }
+
+  /** He has made a mistake, and corrects it before he presses again. */
+  async correct(): Promise<void> {
+    if (!screen.hasSheet()) return;
+    this.wish().correct();
+    await this.type();
+  }
+
+  async closeSheet(): Promise<void> {
+    this.look();
+    document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
+    await this.phone.settle();
+    if (!screen.hasSheet()) this.waitsForSheet = false;
+  }
+
+  /** He is told that nobody knows what became of his entry, and goes on to the next one. */
+  async giveUp(): Promise<void> {
+    // One that still travels is a known limit.
+    if (this.line.isBusy() || !/Peut-être enregistré/.test(screen.text())) return;
+    if (!(await this.tap('Ce n’est pas la suite')) && !(await this.tap('Nouvelle saisie'))) return;
+    this.want();
+  }
+
+  private want(): void {
+    this.wishes.at(-1)?.giveUp();
+    this.wishes.push(new Wish(Object.keys(this.kind.fields), () => ++this.amounts));
+  }
+
+  private wish = () => this.wishes.at(-1)!;
+  private pressed = () => this.presses.at(-1) ?? [];
+
+  private async tap(button: string | HTMLButtonElement): Promise<boolean> {
+    const found = typeof button === 'string' ? screen.button(button) : button;
+    found?.click();
+    await this.phone.advance(MOMENT_MS);
+    return found !== undefined;
+  }
+
+  override async changeUser(): Promise<void> {
+    this.want();
+    await super.changeUser();
+  }
+
+  protected override async signIn(): Promise<void> {
+    this.waitsForSheet = false;
+    await super.signIn();
+  }
+
+  override endPage(): void {
+    super.endPage();
+    this.application.end();
+    this.waitsForSheet = false;
+  }
+
+  /** Another station waits until it has the record for itself. What still travels from this phone is a known limit. */
+  async changeElsewhere(): Promise<void> {
+    const { elsewhere } = this.kind;
+    if (!elsewhere || this.line.isBusy()) return;
+    const office = await signIn(this.business);
+    const [docType, docId] = elsewhere.lock;
+    const station = { docType, docId, stationId: 'elsewhere' };
+    const { body } = await office('POST', '/_locks/acquire', station);
+    if (!(body as { acquired: boolean }).acquired) return;
+    await this.elsewhere(() => elsewhere.change(office, ++this.amounts));
+    await office('POST', '/_locks/release', station);
+  }
+
+  // What he reads
+
+  private readBalance(pressed: readonly Sum[]): Seen {
+    const text = screen.text();
+    const [, shown] = this.kind.balance?.shown.exec(text) ?? [];
+    const { sums } = this.wish();
+    return {
+      balance: shown && !/peut être en retard|sans verrou/.test(text) ? Number(shown.replaceAll(' ', '')) : undefined,
+      isRecorded: () => pressed.some((sum) => this.recordsOf(sum) > 0),
+      inDoubt: () =>
+        sums.reduce((total, sum) => total + (sum.news === 'recorded' ? 0 : sum.amount * this.recordsOf(sum)), 0),
+    };
+  }
+
+  look(): void {
+    const sums = this.wishes.flatMap((wish) => wish.sums);
+    const isBusy = screen.mainButton()?.disabled;
+    for (const note of screen.notes()) {
+      for (const [sum, news] of readNews(note, sums, this.presses)) {
+        // A later press that could not tell takes nothing back.
+        if (news === 'recorded' || (sum.news !== 'recorded' && !isBusy)) sum.news = news;
+      }
+    }
+    // A sheet that goes by itself has done what it is for.
+    if (this.waitsForSheet && this.application.isSignedIn() && !screen.hasSheet()) {
+      for (const sum of this.pressed()) sum.news = 'recorded';
+      this.waitsForSheet = false;
+    }
+    this.wrong.push(...this.wishes.flatMap((wish) => wish.contradictions(this.recordsOf)));
+  }
+
+  private recordsOf = (sum: Sum) => this.kind.records(this.business, sum);
+
+  /** The storm passes. He opens the page again, and goes on until nothing is open. */
+  async end(): Promise<void> {
+    await this.calm();
+    this.look();
+    await this.openPage();
+    for (let steps = 0; steps < 12 && this.wish().open().length > 0; steps++) {
+      await this.goOn();
+      await this.phone.advance(10_000);
+      this.look();
+    }
+    if (this.wish().open().length > 0) this.wrong.push(`He cannot get it recorded: ${screen.text()}`);
+    this.wrong.push(...this.line.strayed, ...contradictions(this.business));
+  }
+}
