@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { type Client, entrepotsVisibles, FEE_MODE_OPTIONS } from '../client-records/clientRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import { type RecordForm, useRecordForm } from '../journal/useRecordForm';
@@ -74,12 +74,19 @@ function Entries({ client, reading, ...sheet }: OpenFormProps & { client?: Clien
 
   const opening = clientForm(client);
   const [entry] = useState<NewEntry>({});
+  const stored = useRef<Client>(undefined);
   const form = useRecordForm({
     ...sheet,
     opening: tick(opening, opening.warehouseIds),
     check: (entries) => checkClientForm(entries, visible),
-    checkStored: ({ name }) => checkNameIsFree(name, client?.id ?? entry.id),
-    save: (entries) => saveClient(entries, client, entry),
+    async checkStored({ name }) {
+      stored.current = await checkNameIsFree(name, client?.id ?? entry.id);
+    },
+    save(entries) {
+      // Another phone takes no lock to switch him off.
+      const { status = client?.status } = stored.current ?? {};
+      return saveClient(entries, client && { ...client, status }, entry);
+    },
     failure: "Erreur lors de l'enregistrement",
   });
   const { entries, change } = form;

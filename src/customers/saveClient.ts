@@ -7,13 +7,14 @@ import { nouvelIdPrefixe } from '../products/productRecord';
 import { type ClientForm, checkClientName, clientFields, msgNameUnchecked, savedClient } from './clientForm';
 import { readClients } from './clientReads';
 
-/** Fails when another customer has this name, or when nobody can tell. */
-export async function checkNameIsFree(name: string, ownId: string | undefined): Promise<void> {
+/** Fails when another customer has this name, or when nobody can tell. Gives this one as he is stored now. */
+export async function checkNameIsFree(name: string, ownId: string | undefined): Promise<Client | undefined> {
   const clients = await readClients('réponse illisible').catch((error) => {
     throw new NothingSent(msgNameUnchecked(texteErreurLecture(error)));
   });
   const refusal = checkClientName(name, clients, ownId);
   if (refusal) throw new Error(refusal);
+  return clients.find(({ id }) => id === ownId);
 }
 
 /** `client`: as he was read, to be corrected. `entry`: what the sheet keeps of a new one. */

@@ -25,6 +25,15 @@ async function startShop() {
   return {
     ...phone,
     stockAt: business.areas.stock.at,
+    /** The order is read once more; the read after that fails. */
+    failSecondRead(orderId: string) {
+      const path = `/orders/${orderId}`;
+      const fail = () => {
+        business.levers.refuseNext({ path, status: 503, error: 'Base occupée' });
+        return {};
+      };
+      business.levers.changeNextAnswer(fail, { path });
+    },
     order: (id: string) => business.collection<Order>('orders').get(id)!,
     notesOf: (orderId: string) => business.records('delivery_notes').filter((note) => note.orderId === orderId),
 
@@ -101,7 +110,7 @@ test('when the answer was lost and the user changes his mind, he learns what the
   sheet.setQuantity(sheet.lineOf('P1'), 2);
   expect(sheet.view().montant).toBe(58_800);
   levers.loseNextAnswer({ path: CONVERT });
-  levers.refuseNext({ path: `/orders/${B}`, status: 503, error: 'Base occupée' });
+  shop.failSecondRead(B);
   await sheet.press();
   expect(sheet.message()).toMatch(
     /^Le serveur n'a pas confirmé la transformation \(La réponse s'est perdue en route\)\./,
@@ -143,16 +152,7 @@ describe('an order has one delivery note', () => {
     void first.confirm(first.view(), true);
     await shop.phone.advance(20_000);
     await shop.restart();
-    // The link holds for one read of the order.
-    const { levers } = shop.business;
-    const path = `/orders/${B}`;
-    levers.changeNextAnswer(
-      () => {
-        levers.refuseNext({ path, status: 503, error: 'Base occupée' });
-        return {};
-      },
-      { path },
-    );
+    shop.failSecondRead(B);
     const second = await shop.open(B);
     expect(second.told.result).toMatchObject({ etat: 'dejaCree', numero: shop.notesOf(B)[0]!.number, modifie: null });
   });
@@ -177,6 +177,21 @@ test('a sheet that waited for another station learns whether the order has chang
   // Its own note has changed the order, and the next press asks about that.
   shop.app().noteSend(B, shop.app().cleTransformation(B));
   expect(await hasChanged()).toBe(false);
+});
+
+test('an order that was corrected since a press that never arrived is not delivered as it was', async () => {
+  const sheet = await shop.open(B);
+  shop.business.levers.loseNextAnswer({ path: CONVERT, after: false });
+  await sheet.press();
+  await shop.phone.advance(240_000);
+  const lines = shop.order(B).lines.map((line) => ({ ...line, quantity: 1 }));
+  shop.business.collection('orders').update(B, { lines });
+  await sheet.press();
+  expect(sheet.message()).toMatch(/^Le bon de commande a changé/);
+  expect(shop.notesOf(B)).toEqual([]);
+  await shop.answerTo(sheet.open());
+  await sheet.press();
+  expect(shop.notesOf(B)).toMatchObject([{ lines: [{ quantity: 1 }, {}, {}] }]);
 });
 
 test('a key is known for 12 hours, and one that nobody could have made is none', async () => {

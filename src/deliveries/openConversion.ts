@@ -17,6 +17,7 @@ import {
 } from './conversionReads';
 import { lireDocument } from './conversionRequests';
 import type { StockRead } from './conversionStock';
+import { msgOrderUnreadable } from './preSendCheck';
 
 export type Opening =
   | {
@@ -51,10 +52,7 @@ export async function ouvrirTransformation(options: OpeningOptions): Promise<Ope
   const order = numero || orderId;
   const key = cleTransformation(orderId);
   const read = await lireDocument<Order>('orders', orderId);
-  if (read.status === 'error') {
-    const message = `Le bon de commande ${order} n’a pas pu être relu (${read.error}) : rien n’a été fait. Vérifiez la connexion, puis rouvrez « Transformer ».`;
-    return { etat: 'refus', message };
-  }
+  if (read.status === 'error') return { etat: 'refus', message: msgOrderUnreadable(order, read.error) };
   if (read.status === 'notFound' || read.doc.deletedAt) {
     const message = `Bon de commande ${order} introuvable (supprimé ?) : rien n’a été fait.`;
     return { etat: 'refus', message, horsAttente: true };

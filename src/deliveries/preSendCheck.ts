@@ -1,3 +1,4 @@
+import { sameJson } from '../journal/marker';
 import { formatNombre, roundTo } from '../kit/formats';
 import type { DocumentLine, Order } from '../orders/orderRecord';
 import { msgCeilingsUnreadable, msgReferencesUnreadable, msgStockUnreadable, withNames } from './confirmState';
@@ -5,6 +6,7 @@ import { avecProduits, fraisBl, lignesConsigneBl, montantsConversion } from './c
 import { analyserPlafonds, type CeilingsRead } from './conversionCeilings';
 import { type ConversionLine, type LineWarehouses, totalOf } from './conversionLines';
 import { type CeilingsReader, lireReferencesBl, lireStockLignes, type ReferencesRead } from './conversionReads';
+import { lireDocument } from './conversionRequests';
 import { controleStockLignes, type StockRead } from './conversionStock';
 
 /** What the user saw when he pressed. */
@@ -42,13 +44,18 @@ export interface PreSendCheck {
 export async function controlesAvantEnvoi(press: Press): Promise<PreSendCheck> {
   const { bc, lignes, entrepotsLignes, affiche, nomEntrepot } = press;
   const shown = montantsConversion(lignes, affiche.frais, affiche.consigne);
-  const [stock, references, plafonds] = await Promise.all([
+  const [order, stock, references, plafonds] = await Promise.all([
+    lireDocument<Order>('orders', String(bc.id)),
     lireStockLignes(lignes),
     lireReferencesBl(bc, lignes),
     press.lecteurPlafonds.lire(String(bc.clientId ?? ''), shown),
   ]);
   const relu = { stock, references, plafonds };
   const refuse = (refus: string, reessayer = false): PreSendCheck => ({ relu, refus, reessayer });
+
+  // The office may have corrected the order while the phone had no link, and its lock lapsed.
+  if (order.status === 'error') return refuse(msgOrderUnreadable(bc.number || String(bc.id), order.error), true);
+  if (order.status === 'found' && !sameJson(order.doc.lines, bc.lines)) return refuse(MSG_ORDER_CHANGED);
 
   if (stock.etat === 'illisible') return refuse(notPassed(msgStockUnreadable(stock)), true);
   const { ok, manques } = controleStockLignes(withNames(lignes, references), entrepotsLignes, stock);
@@ -87,6 +94,12 @@ export async function controlesAvantEnvoi(press: Press): Promise<PreSendCheck> {
   }
   return { relu, reessayer: false, envoi: { lignes: goods, consigne, frais } };
 }
+
+const MSG_ORDER_CHANGED =
+  'Le bon de commande a changé depuis l’affichage : rien n’a été fait. Rouvrez « Transformer en BL » pour vérifier les quantités, puis confirmez à nouveau.';
+
+export const msgOrderUnreadable = (order: string, reason: string): string =>
+  `Le bon de commande ${order} n’a pas pu être relu (${reason}) : rien n’a été fait. Vérifiez la connexion, puis rouvrez « Transformer ».`;
 
 export const MSG_STOCK_READ_AGAIN = "Le stock affiché vient d'être relu.";
 

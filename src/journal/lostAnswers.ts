@@ -15,8 +15,8 @@ export function watchLostAnswers() {
     settled() {
       isInDoubt = false;
     },
-    /** What says that nothing was recorded, where that can be said. */
-    denial: <Text>(text: Text): Text | string => (isInDoubt ? MSG_VERIFICATION_IMPOSSIBLE : text),
+    /** What says that nothing was recorded, where that can be said. `reason`: what stays of it elsewhere. */
+    denial: <Text>(text: Text, reason = MSG_VERIFICATION_IMPOSSIBLE): Text | string => (isInDoubt ? reason : text),
     /** The failure that the user may be told. */
     worded(error: unknown): unknown {
       const recordedNothing = error instanceof NothingSent || isTurnedAway(error ?? {});

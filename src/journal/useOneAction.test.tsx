@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { expect, test, vi } from 'vitest';
 import { confirmerSuppression } from '../kit/controleSuppression';
 import type { ConfirmOptions } from '../kit/sheets/ConfirmProvider';
-import { ErreurApi } from '../link/errors';
+import { ErreurApi, messageOf } from '../link/errors';
 import { useOneAction } from './useOneAction';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -43,8 +43,19 @@ test('after a lost answer nothing denies the action on this record, and on other
       await check(id);
       await fail(id, 'Rien n’a été enregistré');
     }
+    // On a page that tells failures itself.
+    await page.run(
+      'C1',
+      () => Promise.reject(new ErreurApi(0, 'Rien n’a été enregistré')),
+      (error) => told.push(messageOf(error)),
+    );
   });
   await act(async () => root.unmount());
   const unknown = expect.stringMatching(/^Impossible de vérifier/);
-  expect(told).toEqual(['Peut-être supprimé', unknown, unknown, 'Rien n’a été supprimé', 'Rien n’a été enregistré']);
+  expect(told).toEqual([
+    'Peut-être supprimé',
+    ...[unknown, unknown],
+    ...['Rien n’a été supprimé', 'Rien n’a été enregistré'],
+    unknown,
+  ]);
 });

@@ -18,16 +18,17 @@ export function useOneAction(onDoubt?: () => unknown) {
     const id = options.deniesAll && runningId.current;
     return ask({ ...options, message: id ? lostAnswersOf(id).denial(message) : message });
   };
-  const tellFailure = async (id: string, error: unknown, failure: string, title = 'Erreur') => {
+  const tellFailure = async (id: string, error: unknown, failure: Failure, title = 'Erreur') => {
     if ((error as ErreurApi).peutEtreEnregistre) void onDoubt?.();
-    const message = messageOf(lostAnswersOf(id).worded(error)) || failure;
+    const told = lostAnswersOf(id).worded(error);
+    if (typeof failure === 'function') return failure(told);
+    const message = messageOf(told) || failure;
     await ask({ title, message, confirmLabel: 'OK', hideCancel: true });
   };
-  /** `failure`: for one that brings no message. */
   const run = async (
     id: string,
     action: () => Promise<unknown>,
-    failure = 'Suppression impossible',
+    failure: Failure = 'Suppression impossible',
     title?: string,
   ) => {
     if (runningId.current !== undefined) return;
@@ -45,6 +46,9 @@ export function useOneAction(onDoubt?: () => unknown) {
   /** `busyId`: of the record on which the action runs. */
   return { busyId, run, confirm, tellFailure };
 }
+
+/** For a failure that brings no message; or what tells it, on a page with a place of its own for that. */
+type Failure = string | ((error: unknown) => void);
 
 /** A doubt stays as long as the page: an action that ends well may have done nothing, as its user gave it up. */
 function watchRecords() {

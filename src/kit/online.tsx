@@ -15,7 +15,7 @@ export function useReloadOnReconnect(enabled: boolean, callback: () => void): vo
   useEffect(() => (enabled ? onLinkReturn(() => reload.current()) : undefined), [enabled, reload]);
 }
 
-function onLinkReturn(reload: () => void): Stop {
+export function onLinkReturn(reload: () => void): Stop {
   let before = etatLiaison();
   return onEtatLiaison((state) => {
     const returned = isBack(before, state);

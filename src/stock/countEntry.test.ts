@@ -180,6 +180,16 @@ test('a lost answer keeps the entry id, whatever is typed anew draws another one
   expect(done).toHaveBeenCalledOnce();
 });
 
+test('a line that cannot be opened after a lost answer says why, and denies nothing', async () => {
+  fates = ['fine', 'answer lost'];
+  const { entry } = await countAndPress();
+  fates = ['request lost'];
+  entry.recount();
+  await vi.waitFor(() =>
+    expect(entry.screen.read()).toMatchObject({ openingState: 'erreur', error: 'Pas de réseau.' }),
+  );
+});
+
 test('"Après" in place of an "Avant" whose answer was lost never passes for recorded', async () => {
   fates = ['fine', 'sale before'];
   const { entry, done, first } = await countAndPress();

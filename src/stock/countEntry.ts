@@ -102,8 +102,9 @@ export function createCountEntry({ sheetId, line, version, onOpened, onDone, onS
       onOpened(opening);
       return opening;
     } catch (error) {
-      const text = `${texteErreurLecture(error)}. La ligne n’a pas été ouverte : rien n’est enregistré.`;
-      change({ openingState: 'erreur', error: lostAnswers.denial(text) });
+      const reason = texteErreurLecture(error);
+      const text = `${reason}. La ligne n’a pas été ouverte : rien n’est enregistré.`;
+      change({ openingState: 'erreur', error: lostAnswers.denial(text, `${reason}.`) });
       return undefined;
     }
   }
@@ -143,8 +144,10 @@ export function createCountEntry({ sheetId, line, version, onOpened, onDone, onS
     try {
       const reply = await envoyerComptages(sheetId, [sent], version());
       const result = reply?.resultats?.[0];
-      if (!result) change({ error: lostAnswers.denial('Réponse du serveur illisible. Rien n’a été enregistré.') });
-      else if (!isTrue(result.enregistre)) refuse(result);
+      if (!result) {
+        const text = 'Réponse du serveur illisible. Rien n’a été enregistré.';
+        change({ error: lostAnswers.denial(text, `${UNREADABLE_ANSWER}.`) });
+      } else if (!isTrue(result.enregistre)) refuse(result);
       else {
         change({ question: undefined });
         onDone({ ligne: result.ligne, version: reply.version, lignesChangees: reply.lignesChangees ?? [] });

@@ -1,22 +1,29 @@
-import { sameAmount, toNumber } from '../kit/cents';
+import { toNumber } from '../kit/cents';
 import { queryCollection } from '../kit/reads/reads';
 import { isList } from '../kit/reads/recordValues';
 import { readSupplierDocument, type SupplierDocument } from '../purchasing/supplierRecord';
+import { singleLine } from './documents/documentEntry';
+import { estFactureAnnulee } from './settlementRecord';
 
 /** The live documents of a settlement, the latest first. Fails where its balance cannot be worked out from them. */
 export async function readSettlementDocuments(settlementId: string): Promise<SupplierDocument[]> {
   const rows = await queryCollection('supplier_documents', { where: { settlementId } });
   const live = rows.filter(({ deletedAt }) => !deletedAt);
+  if (!live.every(({ lines }) => isList(lines))) throw new Error('lignes de facture introuvables');
   const documents = live.map(readSupplierDocument);
-  if (!live.every(({ lines }) => isList(lines)) || documents.some(lacksLines)) {
-    throw new Error('lignes de facture introuvables');
-  }
-  return documents.sort((a, b) => compareTexts(b.date, a.date));
+  const withoutLines = documents.filter(({ lines = [] }) => lines.length === 0);
+  return documents
+    .map((document) => (withoutLines.includes(document) ? withItsAmount(document, withoutLines) : document))
+    .sort((a, b) => compareTexts(b.date, a.date));
 }
 
-/** Its amount would count as nothing owed. */
-const lacksLines = ({ type, amount, transportFee, lines = [] }: SupplierDocument): boolean =>
-  type === 'invoice' && lines.length === 0 && !sameAmount(toNumber(amount), toNumber(transportFee));
+/** Balances count lines. The invoice of an order without any is owed all the same, unless it is cancelled just so. */
+function withItsAmount(document: SupplierDocument, withoutLines: readonly SupplierDocument[]): SupplierDocument {
+  const { id, type, amount, transportFee } = document;
+  const isOwed =
+    type === 'invoice' && toNumber(amount) > toNumber(transportFee) && !estFactureAnnulee(id, withoutLines);
+  return isOwed ? { ...document, lines: [singleLine(document, document)] } : document;
+}
 
 /** Dates are compared as they are written. */
 function compareTexts(a: string | null | undefined, b: string | null | undefined): number {

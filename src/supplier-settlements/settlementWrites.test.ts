@@ -19,7 +19,11 @@ async function buyer() {
     ...(await import('./corrections/creditNoteMove')),
     ...(await import('./corrections/documentActions')),
     ...(await import('./corrections/documentCommands')),
+    ...(await import('./corrections/invoiceDeparture')),
     ...(await import('./payments/paymentSession')),
+    ...(await import('./readDocuments')),
+    ...(await import('./settlementBalances')),
+    ...(await import('../journal/lostAnswers')),
     ...(await import('../journal/marker')),
     ...(await import('../link/account')),
     ...(await import('../link/relay')),
@@ -54,6 +58,8 @@ async function buyer() {
       business.collection<{ id: string; quantity: number }>('warehouse_stock').get(item)?.quantity,
   };
 }
+
+const UNREADABLE = /^Les documents du bordereau n’ont pas pu être relus/;
 
 /** The next such request is recorded, and then this happens. */
 const afterNext = (levers: Levers, path: string, happen: () => void) =>
@@ -237,7 +243,7 @@ describe('an invoice is cancelled once, and its goods leave the stock once', () 
   test('when its answer is lost, and when nobody can ask about it', async () => {
     const { cancel, cancellations, left, levers } = await canceller();
     levers.refuseNext({ path: '/supplier_documents/query', status: 503 });
-    expect(await cancel()).toMatchObject({ title: 'Relecture impossible' });
+    expect(await cancel()).toMatch(UNREADABLE);
     levers.refuseNext({ path: CANCEL, error: 'Stock insuffisant.' });
     expect(await cancel()).toBe('Stock insuffisant.');
     expect(cancellations()).toEqual([]);
@@ -256,7 +262,7 @@ describe('an invoice is cancelled once, and its goods leave the stock once', () 
     documents.update('FA-901', { ...corrected, warehouseId: null, orderId: 'PO31' });
     orders.update('PO31', { warehouseId: '3' });
     levers.refuseNext({ path: '/purchase_orders/PO31', status: 503 });
-    expect(await cancel()).toMatchObject({ title: 'Relecture impossible' });
+    expect(await cancel()).toMatch(UNREADABLE);
     expect([cancellations(), left()]).toEqual([[], 0]);
     expect(await cancel()).toBeUndefined();
     expect([cancellations()[0]?.amount, left()]).toEqual([94_000, 4]);
@@ -295,32 +301,82 @@ test('what is deleted gives its stock and money back once', async () => {
     expect(await wait(remove())).toMatch(/peut-être/);
     expect(await wait(remove())).toMatchObject({ title: 'Document introuvable' });
     levers.refuseNext({ path: '/supplier_documents/', status: 503 });
-    expect(await wait(remove())).toMatchObject({ title: 'Relecture impossible' });
+    expect(await wait(remove())).toMatch(UNREADABLE);
   }
   expect([bank().balance - money, stockOf('3-P3')! - stock]).toEqual([5_000, 1]);
 });
 
-test('a settlement is archived neither while an invoice is unreadable, nor when another phone has merged it', async () => {
-  const { application, documents, settlement, settlements, wait } = await buyer();
+/** Presses on the page of a settlement, and what its user is told: failures as the page words them. */
+async function presser(id: string) {
+  const { application, levers, settlement, settlements, documents, wait } = await buyer();
   const told: unknown[] = [];
+  const { worded } = application.watchLostAnswers();
   const page = {
-    facts: { settlement: settlement('BF03') },
+    facts: { settlement: settlement(id), settlements: settlements.rows(), baseOrder: 'none', origins: 'none' },
+    documents: documents.query({ where: { settlementId: id } }),
     confirm: async () => true,
     tell: async ({ title }: { title: string }) => told.push(title),
-    run: (_: string, change: () => Promise<unknown>) => change(),
+    run: (_: string, change: () => Promise<unknown>) =>
+      change().catch((error) => told.push((worded(error) as Error).message)),
     reread: async () => {},
+    rereadChanged: async () => {},
   } as unknown as CommandPage;
   const archive = () => wait(application.askToArchive(page, 0, () => told.push('archived')));
-  const { lines } = documents.get('FA-301')!;
-  for (const damaged of ['[{"id":"L1","type":"prod', []]) {
-    documents.update('FA-301', { lines: damaged as never });
+  return { application, levers, settlement, settlements, documents, wait, told, page, archive };
+}
+
+test('a settlement is archived neither while an invoice is owed or unreadable, nor when another phone has merged it', async () => {
+  const { archive, told, documents, settlement, settlements } = await presser('BF03');
+  for (const lines of ['[{"id":"L1","type":"prod', []]) {
+    documents.update('FA-301', { lines: lines as never });
     await archive();
   }
-  documents.update('FA-301', { lines, deletedAt: '2027-01-04T08:00:00.000Z' });
+  documents.update('FA-301', { deletedAt: '2027-01-04T08:00:00.000Z' });
   settlements.update('BF03', { status: 'merged' });
   await archive();
-  expect(told).toEqual(['Relecture impossible', 'Relecture impossible', 'Archivage impossible']);
+  expect(told).toEqual([expect.stringMatching(UNREADABLE), 'Solde positif', 'Archivage impossible']);
   expect(settlement('BF03').status).toBe('merged');
+});
+
+test('a settlement whose archiving lost its answer is archived at the next press', async () => {
+  const { archive, told, documents, levers } = await presser('BF03');
+  documents.update('FA-301', { deletedAt: '2027-01-04T08:00:00.000Z' });
+  levers.loseNextAnswer({ path: '/supplier_settlements/BF03', method: 'PATCH' });
+  await archive();
+  levers.refuseNext({ path: '/supplier_documents/query', status: 503 });
+  await archive();
+  await archive();
+  const [lost, unread] = [/peut-être/, /^Impossible de vérifier/].map((text) => expect.stringMatching(text));
+  expect(told).toEqual([lost, unread, 'archived']);
+});
+
+test.each(['remove', 'move'])(
+  'after a lost answer, an invoice that cannot be read denies nothing: %s',
+  async (what) => {
+    const { application, told, page, documents, settlement, levers, wait } = await presser('BF02');
+    const invoice = documents.update('FA-202', { discountApplied: undefined });
+    const press = () =>
+      what === 'remove'
+        ? wait(application.askToRemove(page, invoice))
+        : wait(application.moveToSettlement(page, invoice, settlement('BF03'), 'R1', () => {}));
+    levers.loseNextAnswer({ path: `supplier-${what}-invoice` });
+    await press();
+    levers.refuseNext({ path: '/supplier_documents/query', status: 503 });
+    await press();
+    expect(told).toEqual([expect.stringMatching(/peut-être/), expect.stringMatching(/^Impossible de vérifier/)]);
+  },
+);
+
+test('the invoice of an order without lines is owed, until it is cancelled', async () => {
+  const { application, documents, wait, settlement } = await buyer();
+  const owed = async () =>
+    application.settlementTotals((await wait(application.readSettlementDocuments('BF03'))) as SupplierDocument[]);
+  const { balance } = await owed();
+  const invoice = { ...documents.get('FA-301')!, id: 'F1', amount: 105_000, transportFee: 5_000, lines: [] };
+  documents.insert(invoice);
+  expect(await owed()).toMatchObject({ balance: balance + 105_000 });
+  expect(await wait(application.cancelInvoice(settlement('BF03'), invoice))).toBeUndefined();
+  expect(await owed()).toMatchObject({ balance });
 });
 
 test('who comes back to the page while a credit note is being deleted, and presses again, deletes it once', async () => {

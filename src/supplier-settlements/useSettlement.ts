@@ -5,7 +5,7 @@ import { useRead } from '../kit/reads/useRead';
 import { useLatest } from '../kit/useLatest';
 import { settlementsOf } from '../purchasing/supplierFilters';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
-import { isInDoubt } from './changedByOthers';
+import { isInDoubt } from './documentChanges';
 import {
   type BaseOrder,
   hasOrigins,

@@ -74,6 +74,22 @@ test('a customer is created, found, corrected, switched off and deleted', async 
   expect(named(business, 'Épicerie Voahirana')).toMatchObject([{ status: 'inactive' }]);
 });
 
+test('a customer who is switched off elsewhere while he is corrected stays so', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone({ username: 'admin', path: '/clients/C1' });
+  await tap(page, 'Modifier');
+  await fill(page, 'Téléphone', '034 55 666 77');
+  business.collection<Client>('clients').update('C1', { status: 'inactive' });
+  await tap(page, 'Enregistrer');
+  await expect(page.getByText('Inactif', { exact: true })).toBeVisible();
+  expect(business.collection<Client>('clients').get('C1')).toMatchObject({
+    status: 'inactive',
+    phone: '034 55 666 77',
+  });
+});
+
 type Trouble = (page: Page, business: Business) => Promise<void>;
 
 /** What may become of the first "Créer". */

@@ -54,7 +54,13 @@ test('whose answer was lost, a changed delivery is not made a second time', asyn
   await article(page, 'Limonade').getByRole('button', { name: 'Diminuer' }).click();
   await expect(sheet(page)).toContainText('58 800 Ar');
   business.levers.loseNextAnswer({ path: 'delivery-convert' });
-  business.levers.refuseNext({ path: '/orders/DO1767000000102', status: 503, error: 'Base occupée' });
+  const path = '/orders/DO1767000000102';
+  // The order is read once more before the delivery leaves, but not after that.
+  const failNextRead = () => {
+    business.levers.refuseNext({ path, status: 503, error: 'Base occupée' });
+    return {};
+  };
+  business.levers.changeNextAnswer(failNextRead, { path });
   await confirmButton(page).click();
   await expect(sheet(page)).toContainText(
     "Le serveur n'a pas confirmé la transformation (La réponse s'est perdue en route)",

@@ -141,6 +141,27 @@ test('an order whose answer is lost is there once, and its user learns that it h
   expect([orders(business).length, lastOrder(business).lines[0]!.quantity]).toEqual([before + 1, 5]);
 });
 
+test('whoever orders again after the application was ended hears of the order that he had sent', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone({ username: 'admin', path: `${BREWERY}?action=new-order` });
+  await sheet(page).getByLabel('Réception prévue').fill('2027-01-11');
+  await tap(page, 'Ajouter un article');
+  await add(page, /^Sirop/, undefined, 5);
+  await tap(page, 'Fermer la recherche');
+  business.levers.loseNextAnswer({ path: SAVE, by: 'silence' });
+  const before = orders(business).length;
+  await tap(page, 'Créer le BC');
+  await expect.poll(() => orders(business).length).toBe(before + 1);
+  await page.reload();
+  await page.getByRole('tab', { name: /Commandes/ }).click();
+  await page.getByRole('button', { name: 'Nouveau bon de commande' }).click();
+  await expect(sheet(page)).toContainText(
+    `Votre bon ${lastOrder(business).number}, envoyé plus tôt, est bien enregistré`,
+  );
+});
+
 test('an order that another station has received meanwhile is shown, and cannot be changed', async ({
   openPhone,
   practice: { business },

@@ -43,7 +43,7 @@ test('an order is received, then invoiced, each once though refused first and th
   await tap(page, 'Confirmer la réception');
   await expect(sheet(page)).toContainText('le bon a peut-être été réceptionné');
   await tap(page, 'Confirmer la réception');
-  await expect(question(page)).toContainText(/^BL reçuBLF\d+ \(bon BC261201005\) : reçu, stock entré\./);
+  await expect(question(page)).toContainText(/^Bon déjà reçuLe bon BLF\d+ était déjà reçu : rien de plus/);
   await answer(page, 'OK');
   await expect(page.getByRole('dialog')).toHaveCount(0);
   expect(stock(business, '4')).toEqual([before[0]! + 240, before[1]! + 240, before[2]! + 10]);

@@ -69,11 +69,16 @@ test('an invoice is taken from an order, whose transport counts once', async ({
   await act(page, /^Ajouter une facture/);
   await tap(page, /^Bon de commande lié/);
   await page.getByRole('option', { name: /BC261201031/ }).click();
-  await expect(page.getByRole('textbox', { name: 'Montant TTC' })).toHaveValue('105 000');
+  const amount = page.getByRole('textbox', { name: 'Montant TTC' });
+  await expect(amount).toHaveValue('105 000');
+  business.collection('purchase_orders').update('PO31', { total: 90_000 });
+  await tap(page, 'Enregistrer');
+  await expect(sheet(page)).toContainText('Le bon a changé : rien n’a été enregistré.');
+  await expect(amount).toHaveValue('90 000');
   business.levers.loseNextAnswer({ path: 'supplier-add-invoice' });
   await tap(page, 'Enregistrer');
   await expect(sheet(page)).toBeHidden();
-  await expect(owed(page)).toHaveText('169 000 Ar');
+  await expect(owed(page)).toHaveText('154 000 Ar');
   expect(business.records('purchase_orders').find(({ id }) => id === 'PO31')).toMatchObject({ settlementId: 'BF03' });
 });
 

@@ -70,11 +70,11 @@ export function openReception({ id }: PurchaseOrder, hear: HearReceived) {
     order = undefined;
     isUnreadable = false;
     const stored = await readForReception(id).catch(() => undefined);
-    if (own !== latestRead || !sheet.isOpen()) return undefined;
+    if (own !== latestRead || !sheet.isOpen()) return null;
     isUnreadable = stored === undefined;
     if (stored?.status === 'received') hear();
     else order = stored ?? undefined;
-    return order;
+    return stored ?? null;
   };
   void read();
   return {

@@ -21,11 +21,12 @@ const ASIDE = /\([^()]*non ajouté\)/g;
 
 const sentencesOf = (message: string) => message.replace(ASIDE, '').split(/(?<=[.!?»)])\s*(?=[A-ZÉ\d])/);
 
-/** Two equal successes look like two payments. */
-export const isToldTwice = (message: string): boolean => {
-  const told = sentencesOf(message).filter((sentence) => /\d Ar.*encaissé sur/.test(sentence));
-  return new Set(told).size < told.length;
-};
+/** All the money that a message calls taken: more than there is looks like a second payment. */
+export const collectedIn = (message: string): number =>
+  [...message.matchAll(/([\d ]+) Ar encaissé sur/g)].reduce(
+    (sum, [, told]) => sum + Number(told!.replaceAll(' ', '')),
+    0,
+  );
 
 /** The sums that a text names, alone or with what was sent beside them. `words`: how an amount is written. */
 export function namedIn(text: string, presses: readonly Press[], words: (amount: number) => string): readonly Sum[] {

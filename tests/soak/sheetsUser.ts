@@ -4,7 +4,7 @@ import { contradictions } from '../support/books';
 import { signIn } from '../support/business';
 import { type Seen, watchBalance } from './sheetsBalance';
 import type { SheetKind } from './sheetsKinds';
-import { isToldTwice, namedIn, type Press, readNews } from './sheetsNews';
+import { collectedIn, namedIn, type Press, readNews } from './sheetsNews';
 import { readable, screen } from './sheetsScreen';
 import { type Sum, Wish } from './sheetsWish';
 import { Surroundings } from './surroundings';
@@ -183,7 +183,7 @@ export class SheetUser extends Surroundings<SheetsApplication> {
   look(): void {
     const isBusy = screen.mainButton()?.disabled;
     for (const note of screen.notes()) {
-      if (isToldTwice(note)) this.wrong.push(`He reads of two payments: ${note}`);
+      if (collectedIn(note) > this.recorded()) this.wrong.push(`He reads of more than he has taken: ${note}`);
       for (const [sum, told] of readNews(note, this.presses, this.words)) {
         if (told === 'look') this.lookAtRecords();
         // A later press that could not tell takes nothing back.
@@ -203,6 +203,8 @@ export class SheetUser extends Surroundings<SheetsApplication> {
   }
 
   private words = (amount: number) => this.kind.words?.(amount) ?? readable(formatAriary(amount));
+  private recorded = () =>
+    this.wishes.flatMap(({ sums }) => sums).reduce((total, sum) => total + sum.amount * this.recordsOf(sum), 0);
   private recordsOf = (sum: Sum) => this.kind.records(this.business, sum);
 
   /** The storm passes. He opens the page again, and goes on until nothing is open. */

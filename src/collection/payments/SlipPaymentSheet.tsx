@@ -108,7 +108,7 @@ function Payment({
     const { plan, amounts, remainder } = form;
     const order = { method, treasuryId, reference: method === 'cash' ? '' : reference, plan, amounts, remainder };
     try {
-      const isDone = await session.pay(order, () => confirmDue(slip.id, balances, latestDue));
+      const isDone = await session.pay(order, () => confirmDue(slip.id, balances, latestDue), press.isAwaited);
       vibrate(50);
       if (isDone) press.close();
     } catch (error) {

@@ -37,7 +37,7 @@ export const sentWith = (marker: MarqueEcriture | null): Sent => ({
   ...(marker?.extra as Partial<Sent>),
 });
 
-export const paymentId = ({ id }: Pick<MarqueEcriture, 'id'>, part: SlipPart): string => `PAY_${id}_${part}`;
+export const paymentId = ({ id }: MarqueEcriture, part: SlipPart): string => `PAY_${id}_${part}`;
 
 /** The parts that an interrupted send has recorded: they are not sent again. */
 export function montantsDejaEnregistres(slipId: string, kind: PaymentKind): PartSums {

@@ -27,13 +27,18 @@ async function collector() {
   const { phone, business, app, answerTo } = started;
   const slip = (id: string) => business.collection<Slip>('settlement_slips').get(id)!;
 
+  const collected: unknown[] = [];
+
   return {
     phone,
     business,
     slip,
     answerTo,
+    /** What the page of the sheets is told. */
+    collected,
     open(slipId: string, isRefund = false) {
-      const session = app().openPayment(slip(slipId), isRefund ? 'remboursement' : 'paiement', () => {});
+      const kind = isRefund ? 'remboursement' : 'paiement';
+      const session = app().openPayment(slip(slipId), kind, (amount) => collected.push(amount));
       const close = session.start();
       return { ...session, leave: close, check: () => answerTo(session.verifierEnvoiPaiementPrecedent()) };
     },
@@ -259,6 +264,41 @@ test('a late answer does not end the entry that the user has gone on to', async 
   expect(await answerTo(sheet.pay(cash({ product: 33_000 })))).toBe(true);
   expect(paidOn(slip('S01').documents)).toEqual(['product 50000', 'product 33000']);
 });
+
+test('who corrects his amount while the first one is under way is told of that one before he can add to it', async () => {
+  const { business, phone, open, answerTo, slip } = await collector();
+  const sheet = open('S01');
+  business.levers.delayNext({ ...OPERATION, ms: 80_000, before: true });
+  let isAwaited = true;
+  const first = sheet.pay(cash({ product: 50_000 }), undefined, () => isAwaited);
+  await phone.advance(60_000);
+  isAwaited = false;
+  await expect(answerTo(sheet.pay(cash({ product: 5_000 })))).rejects.toThrow('Rien n’est renvoyé');
+  expect(await answerTo(first)).toBe(false);
+  expect(sheet.state()).toMatchObject({ entry: 1, doubt: null });
+  expect(plain(sheet.state().news?.text[0])).toContain('NU 50 000 Ar était déjà enregistré');
+  expect(paidOn(slip('S01').documents)).toEqual(['product 50000']);
+});
+
+test.each(['pressed again', 'opened anew'])(
+  'a payment that a sheet, %s, finds before the answer comes is told once on the page',
+  async (how) => {
+    const { business, phone, open, answerTo, collected } = await collector();
+    const sheet = open('S01');
+    const pay = () => sheet.pay(cash({ product: 50_000 }));
+    business.levers.delayNext({ ...OPERATION, ms: 80_000 });
+    const first = pay();
+    await phone.advance(60_000);
+    if (how === 'pressed again') {
+      await answerTo(pay());
+    } else {
+      sheet.leave();
+      await open('S01').check();
+    }
+    await answerTo(first);
+    expect(collected).toEqual([50_000]);
+  },
+);
 
 test('a payment that the office has removed can be entered again', async () => {
   const { business, open, answerTo, slip } = await collector();

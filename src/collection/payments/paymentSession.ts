@@ -2,10 +2,10 @@ import { isHeard, pressOn } from '../../journal/delivery';
 import { watchEarlierSend } from '../../journal/earlierSend';
 import {
   type EcritureForm,
+  ecritureAEnvoyer,
   holdEcriture,
   lireEcriture,
   type MarqueEcriture,
-  majEcriture,
   oublierEcriture,
   owesAnswer,
 } from '../../journal/marker';
@@ -40,7 +40,7 @@ export interface PaymentState {
   entry: number;
 }
 
-/** The payments that a page was told of: several presses, and several openings of the sheet, may learn of one. */
+/** The payments of which pages have heard: several presses, and openings of the sheet, may learn of one. */
 const told = new Set<string>();
 
 /**
@@ -68,10 +68,12 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
   function change(changes: Partial<PaymentState>): void {
     screen.change({ recorded: recordedNow(), ...changes });
   }
-  function tellPage(marker: Pick<MarqueEcriture, 'id'>, collected: PartSums): void {
+  /** `collected`: the parts of the payment that are recorded. Tells whether one of them is news. */
+  function tellPage(marker: MarqueEcriture, collected: PartSums): boolean {
     const news = SLIP_PARTS.filter((part) => collected[part] && !told.has(paymentId(marker, part)));
     for (const part of news) told.add(paymentId(marker, part));
     if (news.length > 0) onSuccess(roundTo(news.reduce((sum, part) => sum + collected[part]!, 0)));
+    return news.length > 0;
   }
 
   let held: PartSums = {};
@@ -88,7 +90,8 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
         return change({ doubt: { label, checking: earlier.state === 'checking' } });
       case 'partly':
         change({ doubt: null });
-        return tellPage(earlier.marker, state().recorded);
+        tellPage(earlier.marker, state().recorded);
+        return;
       case 'absent':
         return change({ doubt: null, news: { tone: 'info', text: sayNeverReceived(label) } });
       case 'recorded': {
@@ -116,43 +119,47 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
 
     /**
      * Tells whether the sheet has nothing left to say. Fails with the sentence to show. `confirm` fails when the slip is not
-     * as the user has seen it.
+     * as the user has seen it. `isAwaited`: whether he has not pressed for another payment since.
      */
-    async pay(order: Omit<PaymentOrder, 'slip' | 'kind'>, confirm?: () => Promise<void>): Promise<boolean> {
+    async pay(
+      order: Omit<PaymentOrder, 'slip' | 'kind'>,
+      confirm?: () => Promise<void>,
+      isAwaited = () => true,
+    ): Promise<boolean> {
       const { entry } = state();
+      const isPast = () => state().entry !== entry;
       change({ news: null });
       const press = pressOn(kind, slip.id);
       await confirm?.();
-      // The sheet has gone meanwhile, or another user has signed in: nothing leaves in his name.
-      if (!isHeard(press)) throw new Error(MSG_NOT_SENT);
-      const marker = lireEcriture(kind, slip.id) ?? majEcriture(kind, slip.id, {});
+      // The sheet has gone meanwhile, another user has signed in, or this one has gone on: nothing leaves in his name.
+      if (!isHeard(press) || isPast() || !isAwaited()) throw new Error(MSG_NOT_SENT);
+      const marker = ecritureAEnvoyer(kind, slip.id);
       const result = await enregistrerPaiementBordereau({ ...order, slip, kind });
-      if (state().entry !== entry) {
-        // The user has gone on to another entry meanwhile, which this outcome must not end.
-        if (result.outcome === 'failed') return false;
+      if (result.outcome === 'failed') {
+        if (isPast()) return false;
+        change({ doubt: doubtNow(false) });
+        tellPage(marker, state().recorded);
+        throw new Error(result.message);
+      }
+      const isNews = tellPage(marker, result.collected);
+      if (isPast() && !isNews) return false;
+      const next = { doubt: null, entry: entry + 1 };
+      if (isPast() || !isAwaited()) {
+        // The user has gone on to another payment: this outcome must not end that, and he has to know before he adds to it.
         const text = result.outcome === 'recorded' ? sayAlreadyRecorded(allInWords(order.amounts)) : result.text;
-        change({ news: { tone: 'info', text } });
-        tellPage(marker, result.collected);
+        change({ news: { tone: 'info', text }, ...(!isPast() && next) });
         return false;
       }
       switch (result.outcome) {
-        case 'failed':
-          change({ doubt: doubtNow(false) });
-          tellPage(marker, state().recorded);
-          throw new Error(result.message);
         case 'recorded':
           change({ doubt: null });
-          tellPage(marker, result.collected);
           return true;
         case 'found':
-          change({ doubt: null, news: { tone: 'info', text: result.text }, entry: entry + 1 });
-          tellPage(marker, result.collected);
+          change({ ...next, news: { tone: 'info', text: result.text } });
           return false;
         case 'rounded': {
-          const { text, found, onePart, remaining, collected } = result;
-          const news = { tone: found ? 'info' : 'success', text } as const;
-          change({ doubt: null, news, settled: { onePart, remaining }, entry: entry + 1 });
-          tellPage(marker, collected);
+          const { text, found, onePart, remaining } = result;
+          change({ ...next, news: { tone: found ? 'info' : 'success', text }, settled: { onePart, remaining } });
           return false;
         }
       }

@@ -5,6 +5,15 @@ import type { Reread, TrackedLock } from './locks';
 const apiRequest = vi.fn();
 vi.mock('../../link/apiRequest', () => ({ apiRequest: (...args: unknown[]) => apiRequest(...args) }));
 
+/** The link comes back. */
+let relink = () => {};
+vi.mock('../online', () => ({
+  onLinkReturn(renew: () => void) {
+    relink = renew;
+    return () => {};
+  },
+}));
+
 const OTHER = { userName: 'Lova', stationName: 'Poste 2', lockedAt: '2027-01-04T14:05:00' };
 const free = { acquired: true };
 const taken = { acquired: false, lockedBy: OTHER };
@@ -136,15 +145,20 @@ describe('a form whose record another station held meanwhile', () => {
     if (outcome === 'lost') expect(editor.tracked().perdu).toBe(true);
   });
 
-  test('is found out of date after a long time in the background, when the lock had lapsed', async () => {
+  test.each([
+    ['in the background', () => phone.setVisible(false), () => phone.setVisible(true)],
+    ['without a link', async () => respond(new Error('Lien coupé')), async () => relink()],
+  ])('is found out of date at once after a long time %s, when the lock had lapsed', async (_, leave, comeBack) => {
     respond(free);
     const reread = vi.fn(async () => true);
     const editor = open(reread);
     await phone.advance(60_000);
-    expect(reread).not.toHaveBeenCalled();
-    await phone.setVisible(false);
+    await leave();
     await phone.advance(600_000);
-    await phone.setVisible(true);
+    expect(reread).not.toHaveBeenCalled();
+    respond(free);
+    await comeBack();
+    await phone.settle();
     expect(editor.tracked()).toMatchObject({ readOnly: true, perdu: true });
   });
 });

@@ -4,6 +4,7 @@ import { apiRequest } from '../../link/apiRequest';
 import { age, platform, type Stop } from '../../link/platform';
 import { safely } from '../../link/safely';
 import { currentUser } from '../../link/session';
+import { onLinkReturn } from '../online';
 import { recordsOf, withTexts } from '../reads/recordValues';
 import { useLatest } from '../useLatest';
 
@@ -136,7 +137,8 @@ export function holdLock(
     if (platform.visible()) void ask();
   };
   void ask();
-  const stops = [platform.every(RENEW_EVERY_MS, renew), platform.onVisibility(renew)];
+  // After a long time without a link, the user must not save before he learns that the record was changed.
+  const stops = [platform.every(RENEW_EVERY_MS, renew), platform.onVisibility(renew), onLinkReturn(renew)];
   return {
     // Told with the next answer: a page drawn while a letter is being typed would take the letter away again.
     touch() {

@@ -4,6 +4,7 @@ import type { ConfirmOptions } from '../../kit/sheets/ConfirmProvider';
 import type { ProductPackaging, ProductSupplier, SupplierPackaging } from '../productRecord';
 import type { Replacement } from '../sale-packages/packagingState';
 import type { LinkSends } from '../suppliers/saveSupplierLink';
+import { type LinkEntries, linkEntries } from '../suppliers/supplierLink';
 
 let office: Awaited<ReturnType<typeof startOffice>>;
 beforeEach(async () => {
@@ -132,7 +133,7 @@ describe('a supplier of a product', () => {
             entries,
             links,
             packagings,
-            removedIds: ['SP2'],
+            stored,
             storesStars: true,
             sends,
           },
@@ -146,7 +147,37 @@ describe('a supplier of a product', () => {
       /^Conditionnements non enregistrés : (Trois|Un|Deux).* Le reste est enregistré : appuyez de nouveau sur « Enregistrer »\.$/,
     );
     expect(await save([stored[0]!, first, { ...third, label: 'Trois et demi' }])).toMatchObject({ id: 'PS1' });
-    expect(live('PS1').sort()).toEqual(['Carton 24', 'Palette', 'Trois et demi', 'Un']);
+    expect(live('PS1').sort()).toEqual(['Carton 24', 'Trois et demi', 'Un']);
+  });
+
+  test('what a buyer has set since the sheet was opened stays, unless it was ever typed here', async () => {
+    const { business, rows, answerTo, saveSupplierLink } = office;
+    const [links, packagings] = structuredClone([
+      rows<ProductSupplier>('product_suppliers', 'id', 'PS1'),
+      rows<SupplierPackaging>('supplier_packagings', 'productSupplierId', 'PS1'),
+    ] as const);
+    const link = links[0]!;
+    const edited = { productId: 'P1', link, links, stored: packagings, storesStars: true };
+    const sends: LinkSends = { link: {}, packagings: new Map() };
+    const save = (typed: Partial<LinkEntries>) => {
+      const starred = packagings.map((packaging) => ({ ...packaging, isDefault: false }));
+      const entries = { ...linkEntries(link), ...typed };
+      return answerTo(saveSupplierLink({ ...edited, entries, packagings: starred, sends }, () => {}));
+    };
+    const prices = () =>
+      [business.collection('product_suppliers').get('PS1'), business.collection('supplier_packagings').get('SP1')].map(
+        (row) => (row as unknown as ProductSupplier).purchasePrice,
+      );
+    business.collection('product_suppliers').update('PS1', { purchasePrice: 700 });
+    business.collection('supplier_packagings').update('SP1', { purchasePrice: 17_000 });
+    await save({ reference: 'R-2' });
+    expect(prices()).toEqual([700, 17_000]);
+
+    business.levers.loseNextAnswer({ method: 'PATCH', path: '/product_suppliers' });
+    await expect(save({ purchasePrice: 710 })).rejects.toThrow();
+    expect(prices()).toEqual([710, 17_000]);
+    await save({});
+    expect(prices()).toEqual([link.purchasePrice, 17_000]);
   });
 
   test('one who was linked before gets his old link back', async () => {
@@ -156,7 +187,7 @@ describe('a supplier of a product', () => {
       answerTo(
         saveSupplierLink(
           {
-            ...{ productId: 'P1', link: undefined, links, removedIds: [], storesStars: false, sends },
+            ...{ productId: 'P1', link: undefined, links, stored: [], storesStars: false, sends },
             ...{ entries: { ...entries, supplierId: 'SUP3', purchasePrice }, packagings: [packaging('Un')] },
           },
           () => {},
@@ -185,9 +216,12 @@ test.each([
 ])('the thresholds of a warehouse fail at %s, after %i stored parts', async (collection, parts) => {
   const { business, answerTo, saveWarehouseSettings } = office;
   business.levers.refuseNext({ path: `/${collection}/`, method: 'PATCH', status: 503, error: 'Base occupée' });
+  const opening = { minStock: 0, maxStock: 0, forPurchase: false, forSale: false };
   const settings = { minStock: 77, maxStock: 777, forPurchase: true, forSale: true };
   const goOn = vi.fn();
   const place = { productId: 'P1', warehouseId: '3' };
-  await expect(answerTo(saveWarehouseSettings(settings, place, { stock: {}, switches: {} }, goOn))).rejects.toThrow();
+  await expect(
+    answerTo(saveWarehouseSettings(settings, opening, place, { stock: {}, switches: {} }, goOn)),
+  ).rejects.toThrow();
   expect(goOn).toHaveBeenCalledTimes(parts);
 });

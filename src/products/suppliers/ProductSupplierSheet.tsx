@@ -42,10 +42,9 @@ export function ProductSupplierSheet({ productId, ps, suppliers, existingItems, 
     opening: { ...linkEntries(ps), packagings: stored.data ?? [] },
     check: (entries) => checkLink(entries, entries.packagings),
     save({ packagings, ...entries }, goOn) {
-      const listed = new Set(packagings.map(({ id }) => id));
-      const removedIds = (stored.data ?? []).flatMap(({ id }) => (listed.has(id) ? [] : id));
       const link = { productId, link: ps, entries, links: existingItems };
-      return saveSupplierLink({ ...link, packagings, removedIds, storesStars: !sansEtoile, sends }, goOn);
+      const lists = { packagings, stored: stored.data ?? [] };
+      return saveSupplierLink({ ...link, ...lists, storesStars: !sansEtoile, sends }, goOn);
     },
     timeoutText: 'Délai dépassé',
     failure: 'Erreur',

@@ -1,5 +1,4 @@
-import { saveRecord, timeNow } from '../../journal/saveRecord';
-import type { NewEntry } from '../../journal/storeOnce';
+import { timeNow } from '../../journal/saveRecord';
 import type { GoOn } from '../../journal/useRecordForm';
 import { texteErreurLecture } from '../../kit/reads/erreurLecture';
 import { recordPath } from '../../kit/reads/reads';
@@ -9,13 +8,14 @@ import { isMissing } from '../../link/errors';
 import { achatMinimum, estColisDefaut } from '../colisAchatParDefaut';
 import { nouvelIdPrefixe, type ProductSupplier, type SupplierPackaging } from '../productRecord';
 import { clearDefaults } from '../sale-packages/savePackaging';
+import { type EditedEntry, saveChanges } from '../saveChanges';
 import { defaultFirst } from '../savedList';
-import { isStoredPackaging, type LinkEntries } from './supplierLink';
+import { isStoredPackaging, type LinkEntries, linkEntries } from './supplierLink';
 
-/** What the sheet keeps of its new records: the link, and the packages by their temporary ids. */
+/** What the sheet keeps of its records: the link, and the packages by their ids in its list. */
 export interface LinkSends {
-  link: NewEntry;
-  packagings: Map<string, NewEntry>;
+  link: EditedEntry;
+  packagings: Map<string, EditedEntry>;
 }
 
 interface SupplierLinkSave {
@@ -26,8 +26,8 @@ interface SupplierLinkSave {
   /** All links of the product. */
   links: readonly ProductSupplier[];
   packagings: readonly SupplierPackaging[];
-  /** The stored packages that the user has taken out of the list. */
-  removedIds: readonly string[];
+  /** The packages as they were read. */
+  stored: readonly SupplierPackaging[];
   /** An older server computer refuses stars and minimums. */
   storesStars: boolean;
   sends: LinkSends;
@@ -49,20 +49,15 @@ export async function saveSupplierLink(save: SupplierLinkSave, goOn: GoOn): Prom
 
 async function saveLink(save: SupplierLinkSave, now: string, goOn: GoOn): Promise<ProductSupplier> {
   const { productId, link, entries, sends } = save;
-  const fields = {
-    supplierId: entries.supplierId,
-    purchasePrice: Number(entries.purchasePrice),
-    discount: Number(entries.discount),
-    reference: entries.reference.trim() || undefined,
-    isDefault: entries.isDefault,
-  };
+  const fields = linkFields(entries);
   const store = () =>
-    saveRecord({
+    saveChanges({
       collection: 'product_suppliers',
       id: link?.id,
       entry: sends.link,
       newId: () => nouvelIdPrefixe('PS'),
       fields,
+      opening: link && linkFields(linkEntries(link)),
       start: { productId },
       now,
     });
@@ -80,16 +75,25 @@ async function saveLink(save: SupplierLinkSave, now: string, goOn: GoOn): Promis
   return { ...link, ...fields, id, productId };
 }
 
+const linkFields = ({ supplierId, purchasePrice, discount, reference, isDefault }: LinkEntries) => ({
+  supplierId,
+  purchasePrice: Number(purchasePrice),
+  discount: Number(discount),
+  reference: reference.trim() || undefined,
+  isDefault,
+});
+
 async function findLink(productId: string, supplierId: string): Promise<ProductSupplier | undefined> {
   const all = await apiRequest('/product_suppliers?includeDeleted=true').catch(() => []);
   return recordsOf<ProductSupplier>(all).find((link) => link.productId === productId && link.supplierId === supplierId);
 }
 
-/** With those that an earlier press has sent, and that were taken out since. */
-function idsToRemove({ packagings, removedIds, sends }: SupplierLinkSave): string[] {
+/** The packages that the user has taken out of the list, with those that an earlier press has sent. */
+function idsToRemove({ packagings, stored, sends }: SupplierLinkSave): string[] {
   const listed = new Set(packagings.map(({ id }) => id));
+  const removed = stored.flatMap(({ id }) => (listed.has(id) ? [] : id));
   const inDoubt = [...sends.packagings].flatMap(([id, entry]) => (listed.has(id) ? [] : (entry.id ?? [])));
-  return [...removedIds, ...inDoubt];
+  return [...removed, ...inDoubt];
 }
 
 async function removePackaging(id: string, now: string): Promise<void> {
@@ -100,7 +104,7 @@ async function removePackaging(id: string, now: string): Promise<void> {
 }
 
 async function savePackagings(
-  { packagings, storesStars, sends }: SupplierLinkSave,
+  { packagings, stored, storesStars, sends }: SupplierLinkSave,
   productSupplierId: string,
   now: string,
   goOn: GoOn,
@@ -109,15 +113,16 @@ async function savePackagings(
   for (const packaging of storesStars ? defaultFirst(packagings, 'isDefault') : packagings) {
     goOn();
     const entry = sends.packagings.get(packaging.id) ?? {};
-    const isStored = isStoredPackaging(packaging);
-    if (!isStored) sends.packagings.set(packaging.id, entry);
+    sends.packagings.set(packaging.id, entry);
+    const before = stored.find(({ id }) => id === packaging.id);
     try {
-      await saveRecord({
+      await saveChanges({
         collection: 'supplier_packagings',
-        id: isStored ? packaging.id : undefined,
+        id: isStoredPackaging(packaging) ? packaging.id : undefined,
         entry,
         newId: () => nouvelIdPrefixe('SP'),
         fields: packagingFields(packaging, storesStars),
+        opening: before && packagingFields(before, storesStars),
         start: { productSupplierId },
         now,
       });

@@ -10,7 +10,7 @@ import { FormSheet } from '../../kit/sheets/FormSheet';
 import type { Warehouse } from '../../kit/warehouses';
 import { formatQuantity } from '../amounts';
 import type { ProductWarehouse, WarehouseStockRow } from '../productRecord';
-import { type SettingsSends, saveWarehouseSettings } from './saveWarehouseSettings';
+import { type SettingsSends, saveWarehouseSettings, type WarehouseSettings } from './saveWarehouseSettings';
 import { checkThresholds, isPurchaseClosed } from './warehouseLevels';
 
 interface WarehouseConfigSheetProps {
@@ -39,18 +39,24 @@ export function WarehouseConfigSheet({
   ...sheet
 }: WarehouseConfigSheetProps) {
   const [sends] = useState<SettingsSends>({ stock: {}, switches: {} });
+  const opening = {
+    minStock: existingStock?.minStock ?? ('' as const),
+    maxStock: existingStock?.maxStock ?? ('' as const),
+    forPurchase: isYes(existingAssign?.forPurchase),
+    forSale: isYes(existingAssign?.forSale),
+  };
+  const settings = ({ minStock, maxStock, ...switches }: typeof opening): WarehouseSettings => ({
+    ...switches,
+    minStock: Number(minStock),
+    maxStock: Number(maxStock),
+  });
   const form = useRecordForm({
     ...sheet,
-    opening: {
-      minStock: existingStock?.minStock ?? ('' as const),
-      maxStock: existingStock?.maxStock ?? ('' as const),
-      forPurchase: isYes(existingAssign?.forPurchase),
-      forSale: isYes(existingAssign?.forSale),
-    },
+    opening,
     check: ({ minStock, maxStock }) => checkThresholds(Number(minStock), Number(maxStock)),
-    save({ minStock, maxStock, ...switches }, goOn) {
-      const settings = { ...switches, minStock: Number(minStock), maxStock: Number(maxStock) };
-      return saveWarehouseSettings(settings, { productId, warehouseId: warehouse.id }, sends, goOn);
+    save(entries, goOn) {
+      const place = { productId, warehouseId: warehouse.id };
+      return saveWarehouseSettings(settings(entries), settings(opening), place, sends, goOn);
     },
     timeoutText: 'Délai dépassé',
     failure: 'Erreur',

@@ -1,10 +1,10 @@
 import { NothingSent } from '../../journal/record';
-import { saveRecord, timeNow } from '../../journal/saveRecord';
-import type { NewEntry } from '../../journal/storeOnce';
+import { timeNow } from '../../journal/saveRecord';
 import type { GoOn } from '../../journal/useRecordForm';
 import { texteErreurLecture } from '../../kit/reads/erreurLecture';
 import { queryCollection } from '../../kit/reads/reads';
 import { nouvelIdPrefixe, type ProductWarehouse, type WarehouseStockRow } from '../productRecord';
+import { type EditedEntry, saveChanges } from '../saveChanges';
 
 export interface WarehouseSettings {
   minStock: number;
@@ -13,15 +13,22 @@ export interface WarehouseSettings {
   forSale: boolean;
 }
 
-/** What the sheet keeps of the rows that it may have to make. */
+/** What the sheet keeps of the rows that it changes, or may have to make. */
 export interface SettingsSends {
-  stock: NewEntry;
-  switches: NewEntry;
+  stock: EditedEntry;
+  switches: EditedEntry;
 }
 
-/** Works on the rows as they are now: another phone may have made them since the page was read. */
+const thresholds = ({ minStock, maxStock }: WarehouseSettings) => ({ minStock, maxStock });
+const switches = ({ forPurchase, forSale }: WarehouseSettings) => ({ forPurchase, forSale });
+
+/**
+ * Works on the rows as they are now: another phone may have made them since the page was read. `opening`: what the sheet was
+ * filled with.
+ */
 export async function saveWarehouseSettings(
-  { minStock, maxStock, forPurchase, forSale }: WarehouseSettings,
+  settings: WarehouseSettings,
+  opening: WarehouseSettings,
   { productId, warehouseId }: { productId: string; warehouseId: string },
   sends: SettingsSends,
   goOn: GoOn,
@@ -36,24 +43,26 @@ export async function saveWarehouseSettings(
     const reason = texteErreurLecture(error);
     throw new NothingSent(`Lecture de la configuration actuelle impossible : ${reason}. Rien n’a été enregistré.`);
   });
-  await saveRecord({
+  await saveChanges({
     collection: 'warehouse_stock',
     id: stockRow?.id,
     entry: sends.stock,
     newId: () => nouvelIdPrefixe('WS'),
-    fields: { minStock, maxStock },
+    fields: thresholds(settings),
+    opening: thresholds(opening),
     start: { ...item, quantity: 0 },
     now,
   });
   const live = switchRows.filter(({ deletedAt }) => !deletedAt);
   for (const id of live.length > 0 ? live.map((row) => row.id) : [undefined]) {
     goOn();
-    await saveRecord({
+    await saveChanges({
       collection: 'product_warehouses',
       id,
       entry: sends.switches,
       newId: () => nouvelIdPrefixe('PW'),
-      fields: { forPurchase, forSale },
+      fields: switches(settings),
+      opening: switches(opening),
       start: place,
       now,
     });

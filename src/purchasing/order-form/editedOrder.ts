@@ -60,7 +60,9 @@ function stateOf({ settlementId, status }: PurchaseOrder): EditedOrder['etat'] {
   return settlementId ? 'facture' : 'ok';
 }
 
-const versionOf = ({ updatedAt }: PurchaseOrder): string => String(updatedAt ?? '');
+/** Orders from elsewhere may lack the time of their last change. */
+const versionOf = ({ updatedAt, status, lines }: PurchaseOrder): string =>
+  updatedAt ? String(updatedAt) : JSON.stringify([status, lines]);
 
 /** Above the form, as long as the order cannot be changed. */
 export function editedOrderNotice({ etat, order, erreur }: EditedOrder): string | null {

@@ -1,10 +1,10 @@
 /** "Créer le BC" and "Enregistrer", from the press to what its user is told, and what closing the form would lose. */
-import { MSG_VERIFICATION_IMPOSSIBLE, NothingSent } from '../../journal/record';
 import type { Press } from '../../journal/useGuardedSend';
 import { localDayKey } from '../../kit/days';
-import { vibrate } from '../../kit/gestures';
+import { felt } from '../../kit/gestures';
 import { platform } from '../../link/platform';
 import { safely } from '../../link/safely';
+import { sayFound, texteDejaEnregistre } from '../../orders/orderSaveTexts';
 import { randomBelow } from '../../products/productRecord';
 import { depositsOf, entryFingerprint, type Lines, storedOrderFingerprint } from '../order-lines/orderLines';
 import { refuseLines, validatePurchaseOrder } from '../order-lines/purchaseChecks';
@@ -23,6 +23,8 @@ export interface PurchasePress {
   refusal(): string | null;
   /** Whether a text refuses the closed lines: what the form says of them then stands there twice. */
   isAboutClosedLines(text: string | undefined): boolean;
+  /** What a user who opens the form has to be told of an earlier order to this supplier. */
+  earlierNews(isWanted: () => boolean): Promise<string | undefined>;
   /** One press, for the guard of the form. */
   save(press: Press): Promise<void>;
   /** What closing the form would lose, or null. */
@@ -34,18 +36,11 @@ export interface PurchasePress {
 export const MSG_DELAI =
   'Délai dépassé — vérifiez votre connexion puis réessayez : si l’envoi est arrivé au serveur, le bon ne sera pas enregistré une seconde fois.';
 
-export const msgOffline = (isNew: boolean): string =>
-  isNew
-    ? 'Pas de connexion. Rien n’a été enregistré et rien n’est gardé sur ce téléphone. Reconnectez-vous au Wi-Fi ou à Internet, puis touchez « Créer le BC ».'
-    : 'Pas de connexion. Rien n’a été enregistré et rien n’est gardé sur ce téléphone. Reconnectez-vous au Wi-Fi ou à Internet, puis touchez « Enregistrer ».';
-
 export function createPurchasePress(entry: PurchaseEntry, onSaved: (order: PurchaseOrder) => void): PurchasePress {
   const { edited, references } = entry;
   const isNew = edited === undefined;
-  const sends = createOrderSends(isNew);
-  const newId = newPurchaseOrderId();
+  const sends = createOrderSends(entry.opened.supplier.id, edited);
   let closedRefusal: string | undefined;
-  let isSaved = false;
 
   const fingerprint = () => entryFingerprint({ ...entry.read(), transport: entry.view.read().figures.transport });
 
@@ -76,31 +71,28 @@ export function createPurchasePress(entry: PurchaseEntry, onSaved: (order: Purch
     const { transport, deposits } = entry.view.read().figures;
     const stored = edited?.read().order;
     const sent = fingerprint();
-    const outcome = await savePurchaseOrder({
+    const stillCurrent = () => press.holdsButton() && press.isOpen();
+    const earlier = await sends.takeEarlier(stillCurrent);
+    if (earlier) throw new Error(texteDejaEnregistre(named(earlier), storedOrderFingerprint(earlier) === sent));
+    const isInDoubt = sends.read().inDoubt.length > 0;
+    // The guard knows nothing of an earlier form, nor that a 5xx leaves open what became of the order.
+    if (isInDoubt) press.partStored();
+    const order = await savePurchaseOrder({
       productLines: entered.lines,
       shownPackagingLines: deposits,
       storedPackagingLines: stored ? depositsOf(stored) : [],
       references: references.read(),
       transportTotal: transport.total,
       isNew,
-      stillCurrent: () => press.holdsButton() && press.isOpen(),
+      stillCurrent,
+      isInDoubt,
+      show: references.take,
       buildOrder: (lines, totals) => buildOrder(entered, transport, lines, totals),
       postOrder: (order) => sends.send(order, sent, stored?.updatedAt),
     });
-    if (outcome.status === 'abandoned') throw new Error(MSG_DELAI);
-    if (outcome.status === 'saved') {
-      isSaved = true;
-      vibrate(50);
-      onSaved(outcome.order);
-      press.close();
-      return;
-    }
-    if (press.holdsButton()) vibrate(80);
-    if (outcome.status === 'refused') throw new Error(outcome.message);
-    if (press.holdsButton() && outcome.fresh) references.take(outcome.fresh);
-    // "Nothing was recorded" would be believed of the earlier press too.
-    if (sends.read().inDoubt.length > 0) throw new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
-    throw new Error(outcome.isOffline ? msgOffline(isNew) : outcome.message);
+    if (!order) throw new Error(MSG_DELAI);
+    onSaved(order);
+    press.close();
   }
 
   function buildOrder(
@@ -114,7 +106,7 @@ export function createPurchasePress(entry: PurchaseEntry, onSaved: (order: Purch
     const today = new Date(platform.now());
     const now = today.toISOString();
     return {
-      id: stored?.id ?? newId,
+      id: stored?.id ?? sends.newId(),
       number: stored ? stored.number : newOrderNumber(today),
       supplierId: supplier.id,
       supplierName: supplier.name,
@@ -151,15 +143,19 @@ export function createPurchasePress(entry: PurchaseEntry, onSaved: (order: Purch
   return {
     sends,
     refusal,
-    save,
+    async earlierNews(isWanted) {
+      const earlier = await sends.takeEarlier(isWanted);
+      return earlier && sayFound(named(earlier));
+    },
+    save: (press) => felt(save(press)),
     loss,
     isAboutClosedLines: (text) => text !== undefined && text === closedRefusal,
-    mayHaveChanged: () => !isSaved && (sends.read().inDoubt.length > 0 || sends.read().isDuplicate),
+    mayHaveChanged: () => sends.read().inDoubt.length > 0 || sends.read().isDuplicate,
   };
 }
 
-/** Made once for a new order: the server computer refuses a second one with the same id. */
-const newPurchaseOrderId = (): string => `PO${platform.now()}${randomBelow(1_000)}`;
+/** As the texts about an earlier order name it. */
+const named = ({ number }: PurchaseOrder) => ({ numero: number ?? '', clientName: '' });
 
 /** Drawn for each send; the server computer may answer another one. */
 const newOrderNumber = (today: Date): string =>

@@ -111,8 +111,12 @@ test('after a lost answer nobody is told that nothing was recorded', async () =>
   form.add('P1', 24);
   shop.levers.loseNextAnswer({ path: SAVE });
   await form.save();
-  shop.business.collection('bottles').update('B1', { unitPrice: 750 });
+  shop.levers.refuseNext({ path: '/products', status: 503, error: 'Base occupée' });
   expect(await form.save()).toMatch(/^Impossible de vérifier/);
+  shop.business.collection('bottles').update('B1', { unitPrice: 750 });
+  const changed = await form.save();
+  expect(changed).toMatch(/^Les emballages ont changé depuis l’affichage/);
+  expect(changed).not.toMatch(/rien n’a été/i);
 
   const edit = await shop.open('PO1');
   edit.entry.setExpectedDate('2027-02-22');
@@ -122,6 +126,51 @@ test('after a lost answer nobody is told that nothing was recorded', async () =>
   expect(await edit.save()).toMatch(/^L’envoi précédent était déjà enregistré/);
   edit.entry.setExpectedDate('2027-02-22');
   expect([await edit.save(), edit.isOpen(), edit.saved.length]).toEqual([undefined, false, 1]);
+});
+
+test('an order that the phone was ended over is not made again, and its user learns of it', async () => {
+  const enter = async () => {
+    const form = await shop.open();
+    form.add('P3', 5);
+    return form;
+  };
+  const first = await enter();
+  shop.levers.loseNextAnswer({ path: SAVE, by: 'silence' });
+  await first.save();
+  await shop.restart();
+  const second = await enter();
+  // As long as nobody can tell, it goes out under the same id.
+  shop.levers.refuseNext({ path: '/purchase_orders/', status: 503, error: 'Base occupée' });
+  expect(await second.save()).toMatch(/^Ce bon de commande est déjà enregistré/);
+
+  const other = await enter();
+  shop.levers.loseNextAnswer({ path: SAVE, by: 'silence' });
+  await other.save();
+  await shop.restart();
+  const [told, pressed] = [await enter(), await enter()];
+  expect(await pressed.save()).toMatch(/^Votre bon BC\d+, envoyé plus tôt, .* ce bon identique n’a PAS été recréé/);
+  expect(await shop.answerTo(told.press.earlierNews(() => true))).toMatch(
+    /^Votre bon BC\d+, envoyé plus tôt, est bien/,
+  );
+  expect(shop.added()).toHaveLength(2);
+  expect([await pressed.save(), shop.added().length]).toEqual([undefined, 3]);
+  expect(await shop.answerTo((await enter()).press.earlierNews(() => true))).toBeUndefined();
+});
+
+test('an order without a time of its last change is not ordered again once it was received', async () => {
+  shop.business.collection('purchase_orders').update('PO3', { updatedAt: null });
+  const form = await shop.open('PO3');
+  form.entry.setExpectedDate('2027-02-22');
+  shop.levers.loseNextAnswer({ path: SAVE });
+  expect(await form.save()).toMatch(/peut-être/);
+  expect([await form.save(), form.isOpen()]).toEqual([undefined, false]);
+
+  shop.business.collection('purchase_orders').update('PO3', { updatedAt: null });
+  const late = await shop.open('PO3');
+  late.entry.setExpectedDate('2027-02-23');
+  shop.business.areas.purchasing.receiveElsewhere('PO3');
+  expect(await late.save()).toMatch(/^Ce bon a été modifié depuis son ouverture/);
+  expect(shop.stored('PO3').status).toBe('received');
 });
 
 test('a press whose time is over while it reads sends nothing; one that has sent still closes its form', async () => {

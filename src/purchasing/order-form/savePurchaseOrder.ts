@@ -1,5 +1,6 @@
 /** The save of a purchase order: it lands with the deposits that its user saw, or not at all. */
-import { type ErreurApi, messageOf } from '../../link/errors';
+import { NothingSent } from '../../journal/record';
+import type { ErreurApi } from '../../link/errors';
 import type { DocumentLine } from '../../orders/orderRecord';
 import { reasonOfFailure } from '../../orders/references';
 import type { Bottle, Crate, Product } from '../../products/productRecord';
@@ -14,7 +15,6 @@ import {
 import { byId, type FreshLists, readList } from '../order-lines/purchaseReferences';
 import type { PurchaseOrder } from '../purchaseOrder';
 import { computeOrderTotals, type PurchaseOrderTotals } from '../purchaseTotals';
-import { isDuplicateOrderIdError } from './orderSends';
 
 export interface PurchaseSave {
   productLines: Lines;
@@ -26,21 +26,19 @@ export interface PurchaseSave {
   isNew: boolean;
   /** Asked before anything is sent: the save may have been overtaken, or given up. */
   stillCurrent: () => boolean;
+  /** An earlier send may be recorded: nobody may say that nothing was. */
+  isInDoubt: boolean;
+  /** Gets the lists by which the order no longer looks as it does on the screen. */
+  show: (fresh: FreshLists) => void;
   buildOrder: (lines: DocumentLine[], totals: PurchaseOrderTotals) => PurchaseOrder;
   postOrder: (order: PurchaseOrder) => Promise<PurchaseOrder>;
 }
 
-export type PurchaseSaveOutcome =
-  | { status: 'saved'; order: PurchaseOrder }
-  | { status: 'refused'; message: string }
-  /** Nothing has left. `fresh`: the lists, by which the order no longer looks as it does on the screen; else they are unread. */
-  | { status: 'unsent'; message: string; fresh?: FreshLists; isOffline?: boolean }
-  | { status: 'abandoned' };
-
-export async function savePurchaseOrder(save: PurchaseSave): Promise<PurchaseSaveOutcome> {
-  const { productLines, references } = save;
+/** Gives the order as it was recorded; nothing when the save was given up. Fails with the sentence to show. */
+export async function savePurchaseOrder(save: PurchaseSave): Promise<PurchaseOrder | undefined> {
+  const { productLines, references, isInDoubt } = save;
   const { fresh, unreadable, isOffline } = await readFresh();
-  if (!save.stillCurrent()) return { status: 'abandoned' };
+  if (!save.stillCurrent()) return undefined;
   const current: DepositReferences = {
     catalog: references.catalog,
     products: byId(fresh.productList),
@@ -50,20 +48,17 @@ export async function savePurchaseOrder(save: PurchaseSave): Promise<PurchaseSav
   // Without the products nobody can tell what else is needed.
   const needed = unreadable.products ? { products: unreadable.products } : unreadable;
   const reasons = unreadableReasons(needed, productLines, current);
-  if (reasons) return { status: 'unsent', message: packagingCheckFailedText(reasons), isOffline };
+  if (reasons) throw new NothingSent(isOffline ? msgOffline(save.isNew) : packagingCheckFailedText(reasons));
 
   const { lines: deposits, problems } = computePackagingLines(productLines, current, save.storedPackagingLines);
-  if (problems.length > 0) return { status: 'unsent', message: problemsRefusal(problems), fresh };
-  if (packagingFingerprint(deposits) !== packagingFingerprint(save.shownPackagingLines)) {
-    return { status: 'unsent', message: depositsChangedText(deposits, save.shownPackagingLines), fresh };
+  if (problems.length > 0 || packagingFingerprint(deposits) !== packagingFingerprint(save.shownPackagingLines)) {
+    save.show(fresh);
+    if (problems.length > 0) throw new Error(isInDoubt ? problems.join(' ') : problemsRefusal(problems));
+    throw new Error(depositsChangedText(deposits, save.shownPackagingLines, isInDoubt));
   }
 
   const totals = computeOrderTotals(productLines, deposits, save.transportTotal);
-  try {
-    return { status: 'saved', order: await save.postOrder(save.buildOrder([...productLines, ...deposits], totals)) };
-  } catch (error) {
-    return { status: 'refused', message: refusalOf(error, save.isNew) };
-  }
+  return save.postOrder(save.buildOrder([...productLines, ...deposits], totals));
 }
 
 async function readFresh() {
@@ -90,9 +85,7 @@ async function readFresh() {
 const packagingCheckFailedText = (reasons: string): string =>
   `Les emballages automatiques n’ont pas pu être vérifiés au moment d’enregistrer (${reasons}) : rien n’a été enregistré. Vérifiez la connexion puis réessayez.`;
 
-function refusalOf(error: unknown, isNew: boolean): string {
-  if (isNew && isDuplicateOrderIdError(error)) {
-    return 'Ce bon de commande est déjà enregistré (un envoi précédent, parti pendant la coupure, est arrivé au serveur) : rien n’a été enregistré en double. Fermez cette fenêtre et vérifiez la liste des bons de commande.';
-  }
-  return messageOf(error) || 'Erreur lors de l’enregistrement';
-}
+export const msgOffline = (isNew: boolean): string =>
+  isNew
+    ? 'Pas de connexion. Rien n’a été enregistré et rien n’est gardé sur ce téléphone. Reconnectez-vous au Wi-Fi ou à Internet, puis touchez « Créer le BC ».'
+    : 'Pas de connexion. Rien n’a été enregistré et rien n’est gardé sur ce téléphone. Reconnectez-vous au Wi-Fi ou à Internet, puis touchez « Enregistrer ».';

@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { MSG_VERIFICATION_IMPOSSIBLE } from '../../journal/record';
 import { useGuardedSend } from '../../journal/useGuardedSend';
 import { vibrate } from '../../kit/gestures';
@@ -9,8 +9,9 @@ import { useLatest } from '../../kit/useLatest';
 import { useWarehouse } from '../../kit/warehouses';
 import type { PurchaseOrder } from '../purchaseOrder';
 import { createPurchaseEntry, type OpenedOrder } from './purchaseEntry';
-import { createPurchasePress, MSG_DELAI, msgOffline } from './purchasePress';
+import { createPurchasePress, MSG_DELAI } from './purchasePress';
 import { createPurchasePrice } from './purchasePrice';
+import { msgOffline } from './savePurchaseOrder';
 
 interface Opener {
   /** `mayHaveChanged`: what the page shows of the orders may be past. */
@@ -44,6 +45,14 @@ export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Ope
   const { showAlert } = guard;
   /** Why a command was refused, if it was. */
   const say = useCallback((text: string | undefined) => text && showAlert(text), [showAlert]);
+  const isBusy = useLatest(guard.busy);
+  useEffect(() => {
+    let isOpen = true;
+    void press.earlierNews(() => isOpen && !isBusy.current).then(say);
+    return () => {
+      isOpen = false;
+    };
+  }, [press, isBusy, say]);
   const save = () => {
     if (guard.busy) return;
     if (!online) return vibrate(80);

@@ -119,10 +119,13 @@ export const packagingFingerprint = (deposits: Lines): string =>
     )
     .join('\n');
 
-/** The deposits are no longer those on the screen. */
-export function depositsChangedText(now: Lines, shown: Lines): string {
+/** The deposits are no longer those on the screen. `isInDoubt`: an earlier send of the order may be recorded. */
+export function depositsChangedText(now: Lines, shown: Lines, isInDoubt = false): string {
   const total = (lines: Lines) => amount(lines.reduce((sum, { totalPrice }) => sum + totalPrice, 0));
   const list = now.map(describe).join(' ; ') || 'aucun emballage';
+  if (isInDoubt) {
+    return `Les emballages ont changé depuis l’affichage (${total(now)} au lieu de ${total(shown)} : fiche produit, bouteille ou casier modifiée entre-temps — emballages recalculés : ${list}). Vérifiez les montants affichés, puis enregistrez à nouveau.`;
+  }
   return `Les emballages ont changé depuis l’affichage (${total(now)} au lieu de ${total(shown)} : fiche produit, bouteille ou casier modifiée entre-temps — emballages recalculés : ${list}) : rien n’a été enregistré. Vérifiez les montants affichés, puis enregistrez à nouveau.`;
 }
 

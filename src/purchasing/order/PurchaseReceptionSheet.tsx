@@ -60,11 +60,7 @@ function Reception({ order: given, onSuccess, onClose, onDoubt }: Omit<PurchaseR
   const confirm = () =>
     warehouse &&
     write(warehouse.id, async (press) => {
-      const read = async () => {
-        const current = await stored.refresh();
-        return isWaiting(current) ? current : undefined;
-      };
-      const received = await receiveOrder(press, { order, warehouseId: warehouse.id, read });
+      const received = await receiveOrder(press, { order, warehouseId: warehouse.id, read: stored.refresh });
       if (received) answer.current = received;
       return Boolean(received);
     });

@@ -90,13 +90,12 @@ const tell = (message: string): ConfirmOptions | undefined =>
 
 async function invoiceFromPhone(order: PurchaseOrder, firstSentAt?: number): Promise<InvoicedOrder> {
   const { id } = order;
-  const number = numberOf(order);
   const access: SettlementAccess = {
     query,
     // An order that cannot be read may be invoiced already, and one that was deleted is no debt.
     async getPo() {
       const stored = await readStoredOrder(id);
-      if (!stored) throw new Error(`Bon de commande ${number} introuvable (supprimé ?) : rien n’a été fait.`);
+      if (!stored) throw new Error(missingOrderText(order));
       return stored;
     },
     getSettlement: readSettlement,
@@ -120,15 +119,24 @@ const query: SettlementAccess['query'] = (table, where) =>
 const alreadyInvoicedText = (order: PurchaseOrder, holderId: string): string =>
   `Rien n’a été créé : la facture ${numberOf(order)} de ce bon figure déjà dans le bordereau ${holderId}, créé pour ce bon par une tentative précédente interrompue ; seul le lien du bon vers ce bordereau manque. Ce bon est donc déjà facturé : sa dette est comptée dans ce bordereau et se règle depuis celui-ci (un nouveau bordereau compterait la dette deux fois). Le bon restera affiché « Reçu », sans effet sur la dette.`;
 
+const begunText = (settlementId: string): string =>
+  `Rien n’a été créé : « Facturer » a commencé le bordereau ${settlementId} pour ce bon, et s’est arrêté avant la facture. Touchez « Facturer » sur le bon pour terminer.`;
+
+const missingOrderText = (order: PurchaseOrder): string =>
+  `Bon de commande ${numberOf(order)} introuvable (supprimé ?) : rien n’a été fait.`;
+
 /**
- * Before an order is invoiced into a settlement that its user has chosen: fails, with the sentence to show, when it is a debt
- * already. A server computer knows that only of orders that point to their settlement.
+ * Before an order is invoiced into a settlement that its user has chosen: gives it as it stands now. Fails, with the sentence to
+ * show, when it is a debt already. A server computer knows that only of orders that point to their settlement.
  */
-export async function refuseInvoicedOrder(order: PurchaseOrder, into: string): Promise<void> {
-  const holderId = await settlementOwing(order, into, { query }).catch(() => {
+export async function readOrderToInvoice(order: PurchaseOrder, into: string): Promise<PurchaseOrder> {
+  const reads = Promise.all([readStoredOrder(order.id), settlementOwing(order, into, { query })]);
+  const [stored, owing] = await reads.catch(() => {
     throw new NothingSent(MSG_ETAT_SERVEUR_ILLISIBLE);
   });
-  if (holderId) throw new Error(alreadyInvoicedText(order, holderId));
+  if (owing) throw new Error(owing.isInvoiced ? alreadyInvoicedText(order, owing.id) : begunText(owing.id));
+  if (!stored) throw new Error(missingOrderText(order));
+  return stored;
 }
 
 function fallbackNotices(order: PurchaseOrder, { settlement, outcome, others }: FallbackResult): string[] {

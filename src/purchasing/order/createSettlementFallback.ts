@@ -59,17 +59,19 @@ export async function createSettlementFallback(
 }
 
 /**
- * The settlement in which an order that points to none is a debt already. `into`: where its invoice is to go now; an attempt
- * may have begun that settlement for it, and left it without one.
+ * The settlement in which an order that points to none is a debt already, or was to become one. `into`: where its invoice is to
+ * go now; an attempt may have begun that settlement for it, and left it without one.
  */
 export async function settlementOwing(
   order: PurchaseOrder,
   into: string,
   access: Pick<SettlementAccess, 'query'>,
-): Promise<string | undefined> {
+): Promise<{ id: string; isInvoiced: boolean } | undefined> {
   const { linked, holderId, resumable } = await findEarlier(order, access);
+  const invoicedIn = linked?.id ?? holderId;
+  if (invoicedIn) return { id: invoicedIn, isInvoiced: true };
   const begun = resumable.find(({ settlement, invoice }) => invoice || settlement.id !== into);
-  return linked?.id ?? holderId ?? begun?.settlement.id;
+  return begun && { id: begun.settlement.id, isInvoiced: begun.invoice !== undefined };
 }
 
 // ---------- What earlier attempts have left ----------

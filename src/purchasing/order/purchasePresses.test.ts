@@ -47,10 +47,7 @@ async function startShop() {
       const { holdEcriture, readForReception, receiveOrder, RECEPTION } = phone.app();
       const close = holdEcriture({ type: RECEPTION, id: RECEIVED });
       const press = { isLatest: () => true, isOpen: () => true };
-      const read = async () => {
-        const order = await readForReception(RECEIVED).catch(() => null);
-        return order && order.status !== 'received' ? order : undefined;
-      };
+      const read = () => readForReception(RECEIVED).catch(() => null);
       const outcome = receiveOrder(press, { order, warehouseId, read });
       const told = await phone.answerTo(outcome).catch((error) => error.message);
       close();
@@ -69,20 +66,23 @@ async function startShop() {
 }
 
 test('another warehouse after a lost answer waits until the first reception is known', async () => {
-  const { business, receive, arrived, phone } = shop;
+  const { business, receive, arrived } = shop;
   business.levers.loseNextAnswer({ path: 'purchase-receive' });
   expect(await receive('4')).toMatch(IN_DOUBT);
   expect(shop.app().warehouseInDoubt(RECEIVED)).toBe('4');
-  expect(await receive('3')).toMatch(IN_DOUBT);
-  await phone.advance(120_000);
-  expect(await receive('3')).toBe(false);
+  business.levers.refuseNext({ path: `purchase_orders/${RECEIVED}`, status: 503, error: 'Base occupée' });
+  expect([await receive('3'), arrived()]).toEqual([false, [0, 240]]);
+  expect(await receive('3')).toMatchObject({ dejaRecu: true, blNumber: expect.stringMatching(/^BLF/) });
   expect([arrived(), shop.app().warehouseInDoubt(RECEIVED)]).toEqual([[0, 240], undefined]);
 });
 
 test('a reception that never arrived goes to the warehouse that is chosen then', async () => {
   const { business, receive, arrived, phone } = shop;
   business.levers.loseNextAnswer({ path: 'purchase-receive', after: false });
-  expect(await receive('4')).toMatch(IN_DOUBT);
+  expect([await receive('4'), await receive('3')]).toEqual([
+    expect.stringMatching(IN_DOUBT),
+    expect.stringMatching(IN_DOUBT),
+  ]);
   await phone.advance(120_000);
   expect(await receive('3')).toMatchObject({ fullyReceived: true });
   expect(arrived()).toEqual([240, 0]);
@@ -94,7 +94,7 @@ test('when the server computer has forgotten the key, the order is read before i
   expect(await receive('4')).toMatch(IN_DOUBT);
   await phone.advance(660_000);
   business.levers.refuseNext({ path: `purchase_orders/${RECEIVED}`, status: 503, error: 'Base occupée' });
-  expect([await receive('4'), await receive('4')]).toEqual([false, false]);
+  expect([await receive('4'), await receive('4')]).toMatchObject([false, { dejaRecu: true }]);
   expect(arrived()).toEqual([0, 240]);
 });
 
@@ -104,6 +104,23 @@ test('an order that was changed while its sheet stood open is shown before it co
   const lines = shown.lines.map((line) => ({ ...line, quantity: 1 }));
   business.collection('purchase_orders').update(RECEIVED, { lines });
   expect([await receive('4', shown), arrived()]).toEqual([expect.stringMatching(/^Le bon a changé/), [0, 0]]);
+  expect([await receive('4'), arrived()]).toEqual([expect.objectContaining({ fullyReceived: true }), [0, 24]]);
+});
+
+test('after a reception that never arrived, quantities that the office has corrected come in', async () => {
+  const { business, receive, arrived, stored, phone } = shop;
+  const shown = stored(RECEIVED);
+  business.levers.loseNextAnswer({ path: 'purchase-receive', after: false });
+  expect(await receive('4', shown)).toMatch(IN_DOUBT);
+  const lines = shown.lines.map((line) => ({ ...line, quantity: 1 }));
+  business.collection('purchase_orders').update(RECEIVED, { lines });
+  // The first one may still be on its way, with the old ones.
+  expect([await receive('4', shown), await receive('4')]).toEqual([
+    expect.stringMatching(IN_DOUBT),
+    expect.stringMatching(IN_DOUBT),
+  ]);
+  await phone.advance(120_000);
+  expect(await receive('4', shown)).toMatch(/^Le bon a changé/);
   expect([await receive('4'), arrived()]).toEqual([expect.objectContaining({ fullyReceived: true }), [0, 24]]);
 });
 
@@ -131,12 +148,21 @@ test('where the server computer cannot invoice, the phone does, once', async () 
   // Stored, but the order does not point to it yet.
   expect([await invoice(), debts().length]).toEqual([expect.stringMatching(/peut-être été facturé/), 1]);
   // Nor does it become a debt on a settlement that its user chooses.
-  const refusal = answerTo(app().refuseInvoicedOrder(stored(INVOICED), 'SS1'));
+  const refusal = answerTo(app().readOrderToInvoice(stored(INVOICED), 'SS1'));
   await expect(refusal).rejects.toThrow(/Ce bon est donc déjà facturé/);
   expect(await invoice()).toMatchObject({
     notice: { message: expect.stringMatching(/^Création interrompue reprise/) },
   });
   expect(debts()).toMatchObject([{ settlementId: stored(INVOICED).settlementId, amount: 219_500 }]);
+});
+
+test('an order is not called invoiced while only its settlement was made', async () => {
+  const { business, invoice, stored, app, answerTo } = shop;
+  business.levers.unknownCalls.push('supplier-invoice-orders');
+  business.levers.loseNextAnswer({ path: '/supplier_documents', method: 'POST', after: false });
+  await invoice();
+  const refusal = answerTo(app().readOrderToInvoice(stored(INVOICED), 'SS1'));
+  await expect(refusal).rejects.toThrow(/Touchez « Facturer » sur le bon pour terminer/);
 });
 
 test('an order that was deleted at the office is no debt', async () => {

@@ -27,33 +27,38 @@ interface Reception {
   /** As the sheet shows it. */
   order: PurchaseOrder;
   warehouseId: string;
-  /** Reads the order into the sheet. Gives it while it can be received. */
-  read: () => Promise<PurchaseOrder | undefined>;
+  /** Reads the order into the sheet. Gives nothing when there is none any more, or it cannot be read. */
+  read: () => Promise<PurchaseOrder | null>;
 }
 
 /**
  * Brings an order into the stock, once. Gives the server computer's answer; false when this press was given up, or the order
- * can no longer be received: the sheet then shows why.
+ * could not be read: the sheet then shows why.
  */
 export async function receiveOrder(
   press: Pick<Press, 'isLatest' | 'isOpen'>,
   { order, warehouseId, read }: Reception,
 ): Promise<ReceptionAnswer | false> {
-  const earlier = lireEcriture(RECEPTION, order.id);
-  const isInDoubt = earlier !== null && hasLeft(earlier);
-  if (!isInDoubt || isUnrecognisable(earlier, warehouseId)) {
-    if (isInDoubt && mayStillArrive(earlier.creeLe)) throw new WriteInDoubt(MSG_RECEPTION_IN_DOUBT);
-    const current = await read();
-    if (!current || !press.isLatest() || !press.isOpen()) return false;
-    // The sheet may have stood open for long, without a link and a lock: its user has to see what comes in.
-    if (!sameJson(current.lines, order.lines)) throw new Error(MSG_ORDER_CHANGED);
-  }
-
   const lines = receivedLines(order);
+  const content: Content = { warehouseId, lines };
+  const earlier = lireEcriture(RECEPTION, order.id);
+  const mayArrive = earlier !== null && hasLeft(earlier) && mayStillArrive(earlier.creeLe);
+  const isRepeat = earlier !== null && isRecognised(earlier, content);
+
+  const current = await read();
+  if (!current || !press.isLatest() || !press.isOpen()) return false;
+  if (current.status === 'received') {
+    return { receivedAt: current.receivedAt, blNumber: current.blNumber, dejaRecu: true };
+  }
+  // The sheet may have stood open for long, without a link and a lock: its user has to see what comes in.
+  const isChanged = !sameJson(current.lines, order.lines);
+  if (mayArrive && (isChanged || !isRepeat)) throw new WriteInDoubt(MSG_RECEPTION_IN_DOUBT);
+  if (isChanged) throw new Error(MSG_ORDER_CHANGED);
+
   let answer: ReceptionAnswer = {};
   try {
     await sendVerified(RECEPTION, order.id, {
-      content: warehouseId,
+      content,
       maxAgeMs: KEY_LIFE_MS,
       inDoubt: MSG_RECEPTION_IN_DOUBT,
       send: async (idempotencyKey) => {
@@ -72,21 +77,27 @@ export async function receiveOrder(
   return answer;
 }
 
-/** Whether the server computer would take this press for another reception than the one in doubt. */
-function isUnrecognisable(earlier: MarqueEcriture, warehouseId: string): boolean {
+/** What the marker keeps of a reception. */
+interface Content {
+  warehouseId: string;
+  lines: ReturnType<typeof receivedLines>;
+}
+
+/** Whether the server computer would take this press for the reception in doubt, and not for another one. */
+function isRecognised(earlier: MarqueEcriture, content: Content): boolean {
   // A clock that was set back since tells no age either.
   const age = Math.abs(platform.now() - Date.parse(earlier.date));
-  return age > KEY_LIFE_MS || warehouseOf(earlier) !== warehouseId;
+  return age <= KEY_LIFE_MS && sameJson(contentOf(earlier), content);
 }
 
 /** Where the goods may lie after a reception without an answer: the sheet proposes this warehouse again. */
 export function warehouseInDoubt(orderId: string): string | undefined {
   const marker = lireEcriture(RECEPTION, orderId);
-  return marker && hasLeft(marker) ? warehouseOf(marker) : undefined;
+  return marker && hasLeft(marker) ? contentOf(marker)?.warehouseId : undefined;
 }
 
 /** There stands what `sendVerified` was given as `content`; nothing after an update of the phone. */
-const warehouseOf = ({ extra }: MarqueEcriture): string | undefined =>
+const contentOf = ({ extra }: MarqueEcriture): Content | undefined =>
   safely(() => JSON.parse(String(extra?.empreinte)));
 
 /** The order as it stands now. That it is received settles a reception in doubt. */

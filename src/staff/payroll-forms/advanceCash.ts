@@ -14,14 +14,14 @@ export const ADVANCE_CHANGE = 'avance-modif';
 export const isPaidOut = ({ status, treasuryId }: Pick<SalaryAdvance, 'status' | 'treasuryId'>): boolean =>
   status === 'approved' && Boolean(treasuryId);
 
-export const readStored = (id: string) => readLive<SalaryAdvance>('salary_advances', id);
+export const readAdvance = (id: string) => readLive<SalaryAdvance>('salary_advances', id);
 
 /**
  * As it is stored, or as its money says: that may have left for an advance which does not know it, when a change was given up
  * half-way.
  */
 export async function readAsPaid(id: string): Promise<SalaryAdvance | null> {
-  const stored = await readStored(id);
+  const stored = await readAdvance(id);
   if (!stored || stored.status === 'deducted' || isPaidOut(stored)) return stored;
   return { ...stored, ...(await readMoneyOut(id)) };
 }

@@ -11,7 +11,7 @@ import { mouvementDeDocumentExiste, mouvementDocumentEnregistre } from '../../tr
 import type { Treasury } from '../../treasury/treasuryRecord';
 import { currencyOf, type Employee, employeeName } from '../employeeRecord';
 import type { SalaryAdvance } from '../payroll/payrollRecords';
-import { ADVANCE_CHANGE, countMoves, isPaidOut, readAsPaid, readStored } from './advanceCash';
+import { ADVANCE_CHANGE, countMoves, isPaidOut, readAdvance, readAsPaid } from './advanceCash';
 import { type CashMove, createdAtOf, isWanted, MSG_GONE, moveCash, unreadable, writeEntry } from './entryWrite';
 import { isBeingDeducted } from './payslipWrite';
 import { lireCaisse, verifierCaisseAvantSortie } from './verifierCaisseAvantSortie';
@@ -93,7 +93,7 @@ export async function giveAdvance(
   const earlier = marker?.extra?.requetes as AdvanceEntry | undefined;
   if (marker && hasLeft(marker) && earlier?.advance) {
     const madeBy = ({ createdAt }: SalaryAdvance) => entrySentAt<AdvanceEntry>(marker, createdAt)?.advance;
-    await readBegun(ADVANCE, employee.id, () => readStored(advanceId(marker)), madeBy);
+    await readBegun(ADVANCE, employee.id, () => readAdvance(advanceId(marker)), madeBy);
   }
   return isWanted(press) ? writeAdvance(begun ?? advanceEntry(form, employee)) : undefined;
 }
@@ -201,7 +201,7 @@ export async function changeAdvance(
   const { id } = advance;
   if (begun) {
     const isCancelled = begun.advance.status === 'cancelled';
-    const read = () => (isCancelled ? readStored(id) : readAsPaid(id));
+    const read = () => (isCancelled ? readAdvance(id) : readAsPaid(id));
     const stored = await readBegun(ADVANCE_CHANGE, id, read, () => begun.advance);
     // Still to be cancelled: its money may have left since that was first tried.
     const isOpen = stored && isPaidOut(stored) && isCancelled;

@@ -1,6 +1,7 @@
 import { exceeds, roundToCent, sameAmount, toNumber } from '../../kit/cents';
 import { formatAriary, formatDate } from '../../kit/formats';
 import type { Treasury } from '../../treasury/treasuryRecord';
+import { withoutCancelled } from '../payroll/cancelledPayslips';
 import {
   absenceDays,
   absenceDeduction,
@@ -80,7 +81,7 @@ export interface PayslipFigures {
 /** All that a payslip says and does: the sheet shows it, the press checks it, and the entry is made of it. */
 export function payslipFigures(form: PayslipForm, sources: PayslipSources): PayslipFigures {
   const { employee, shown } = sources;
-  const lists = withoutDeleted(sources.lists);
+  const lists = withoutCancelled(sources.lists);
   const { period } = form;
   const isReal = isMonth(period);
   const baseSalary = toNumber(employee.baseSalary);
@@ -165,15 +166,3 @@ export const retainedNote = ([absence, payment]: RetainedAbsence): string =>
   `Absence du ${formatDate(dayOf(absence.startDate))} au ${formatDate(dayOf(absence.endDate))} (${absenceDays(absence)} j) déjà retenue sur le salaire de ${monthLabel(paymentMonth(payment))} : non retenue une 2e fois.`;
 
 const idsOf = (records: readonly { id: string }[]): string[] => records.map(({ id }) => id);
-
-function withoutDeleted(lists: PayrollLists): PayrollLists {
-  const live = <T extends { deletedAt?: string | null }>(records: readonly T[]) =>
-    records.filter(({ deletedAt }) => !deletedAt);
-  return {
-    advances: live(lists.advances),
-    bonuses: live(lists.bonuses),
-    absences: live(lists.absences),
-    payments: live(lists.payments),
-    deductions: live(lists.deductions),
-  };
-}

@@ -2,7 +2,7 @@ import { lireEcriture, type MarqueEcriture, oublierEcriture } from '../../journa
 import { ErreurEtapes, repriseEnAttente, type Step } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
 import { documentPresent } from '../../journal/verifierEnregistrement';
-import { sameAmount } from '../../kit/cents';
+import { sameAmount, toNumber } from '../../kit/cents';
 import { formatAriary } from '../../kit/formats';
 import { recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
@@ -11,8 +11,9 @@ import { currentUser } from '../../link/session';
 import { mouvementDeDocumentExiste } from '../../treasury/earlierEntries';
 import type { Treasury } from '../../treasury/treasuryRecord';
 import { currencyOf, employeeName } from '../employeeRecord';
+import { withoutCancelled } from '../payroll/cancelledPayslips';
 import type { EmployeePay } from '../payroll/payrollReads';
-import { paymentMonth, type SalaryPayment } from '../payroll/payrollRecords';
+import { type PayrollLists, paymentMonth, type SalaryPayment, sumOf } from '../payroll/payrollRecords';
 import { createdAtOf, isWanted, MSG_GONE, moveCash, unreadable, writeEntry } from './entryWrite';
 import {
   MSG_NET_ABOVE_BALANCE,
@@ -79,15 +80,16 @@ export async function paySalary(
   const now = await refresh();
   if (!now) throw unreadable(PAYSLIP, id);
   if (!isWanted(press)) return undefined;
-  checkMonth(now.lists.payments, id, begun?.payslip.period ?? form.period, wasMade);
-  if (begun) return writePayslip(begun);
+  const lists = withoutCancelled(now.lists);
+  checkMonth(lists.payments, id, begun?.payslip.period ?? form.period, wasMade);
+  if (begun) return writePayslip(begun, lists);
 
   const figures = figuresOf(now);
   const { netAmount } = figures.amounts;
   if (!sameAmount(netAmount, shown!.amounts.netAmount)) throw new Error(MSG_NET_CHANGED);
   const refusal = await verifierCaisseAvantSortie(lireCaisse(form.treasuryId), netAmount, () => MSG_NET_ABOVE_BALANCE);
   if (refusal) throw new Error(refusal);
-  return isWanted(press) ? writePayslip(payslipEntry(form, now, figures)) : undefined;
+  return isWanted(press) ? writePayslip(payslipEntry(form, now, figures), lists) : undefined;
 }
 
 const MSG_NET_CHANGED =
@@ -139,10 +141,12 @@ function checkMonth(payments: readonly SalaryPayment[], employeeId: string, peri
   if (other) throw new Error(`Une fiche de paie existe déjà pour ${paymentMonth(other)}.`);
 }
 
-/** Gives false when an earlier entry was finished in place of this one. */
-async function writePayslip(entry: PayslipEntry): Promise<boolean> {
+/** `lists`: as they stand now. Gives false when an earlier entry was finished in place of this one. */
+async function writePayslip(entry: PayslipEntry, lists: PayrollLists): Promise<boolean> {
+  const { employeeId } = entry.payslip;
+  let isOutdated = false;
   try {
-    return await writeEntry(PAYSLIP, entry.payslip.employeeId, {
+    const isThis = await writeEntry(PAYSLIP, employeeId, {
       entry,
       async find(marker) {
         const id = payslipId(marker);
@@ -150,11 +154,45 @@ async function writePayslip(entry: PayslipEntry): Promise<boolean> {
         return held.includes(null) ? null : ['fiche', 'mouvement'].filter((_, index) => held[index]);
       },
       sentAt: (marker) => createdAtOf('salary_payments', payslipId(marker)),
-      steps: payslipSteps,
+      steps(begun, found) {
+        const marker = lireEcriture(PAYSLIP, employeeId);
+        isOutdated = !isStillDue(begun, lists, marker && payslipId(marker));
+        if (!isOutdated) return payslipSteps(begun);
+        if (found.length > 0 || marker?.etapes.length) throw new Error(MSG_DEDUCTIONS_CHANGED);
+        // It has never arrived: without a step nothing leaves, and the sheet begins anew.
+        return [];
+      },
     });
+    if (isOutdated) throw new Error(MSG_NET_CHANGED);
+    return isThis;
   } catch (error) {
     throw hasOtherBenefits(error) ? new Error(MSG_BENEFITS) : error;
   }
+}
+
+const MSG_DEDUCTIONS_CHANGED =
+  'Ce que cette fiche de paie déduit a changé depuis : elle ne peut plus être finie. Faites-la supprimer au bureau, puis recommencez.';
+
+/** What a payslip deducts may have been given back, changed or deducted by another one since it was begun. */
+function isStillDue(
+  { payslip, ties }: PayslipEntry,
+  { advances, absences, deductions }: PayrollLists,
+  ownId: string | null,
+): boolean {
+  const dueOf = <T extends { id: string; status?: string | null; deductedFromPaymentId?: string | null }>(
+    records: readonly T[],
+    ids: readonly string[],
+  ) =>
+    records.filter(({ id, status, deductedFromPaymentId: holder }) => {
+      const isFree = !holder && status !== 'deducted';
+      return ids.includes(id) && status !== 'cancelled' && (isFree || holder === ownId);
+    });
+  const due = dueOf(advances, ties.salary_advances);
+  return (
+    sameAmount(sumOf(due, 'amount'), toNumber(payslip.advanceDeduction)) &&
+    dueOf(absences, ties.absences).length === ties.absences.length &&
+    dueOf(deductions, ties.employee_deductions).length === ties.employee_deductions.length
+  );
 }
 
 function payslipSteps({ payslip, employeeName, ties }: PayslipEntry): Step[] {

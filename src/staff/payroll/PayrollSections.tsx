@@ -161,7 +161,7 @@ const PaymentRow = ({ payment, children }: RowProps & { payment: SalaryPayment }
   <RecordRow
     icon={ICONS.payment}
     title={amount(payment.netAmount)}
-    chip={<Chip tone="success">Net</Chip>}
+    chip={payment.deletedAt ? <Chip>Annulée</Chip> : <Chip tone="success">Net</Chip>}
     facts={[payment.period ? <Num key="month">{payment.period}</Num> : day(payment.date), own(payment.method)]}
   >
     {children}

@@ -2,7 +2,7 @@ import { Note } from '../../kit/Note';
 import { ActionSheetItem } from '../../kit/sheets/ActionSheetItem';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
 import type { EditableRecord } from './payrollRecords';
-import { MSG_PAID_OUT } from './payrollRemovals';
+import { isPaidOut, MSG_PAID_OUT } from './payrollRemovals';
 
 const TITLES = { advance: 'Avance', bonus: 'Prime', absence: 'Absence', payment: 'Paiement salaire' } as const;
 
@@ -19,11 +19,11 @@ interface RecordMenuProps {
 /** What can be done with one record of an employee's pay. */
 export function RecordMenu({ entry, mayPay, onPrint, onEdit, onDelete, onClose }: RecordMenuProps) {
   const isPayment = entry.kind === 'payment';
-  const isPaidOut = isPayment && Boolean(entry.record.treasuryId);
+  const isLocked = isPayment && isPaidOut(entry.record);
   return (
     <BottomSheet open onClose={onClose} title={TITLES[entry.kind]} initialHeightPct={35}>
       {isPayment && <ActionSheetItem icon="print" label="Imprimer le bulletin" onClick={onPrint} />}
-      {(!isPayment || (mayPay && !isPaidOut)) && (
+      {(!isPayment || (mayPay && !isLocked)) && (
         <>
           <ActionSheetItem icon="edit" label="Modifier" onClick={onEdit} />
           <ActionSheetItem
@@ -34,7 +34,7 @@ export function RecordMenu({ entry, mayPay, onPrint, onEdit, onDelete, onClose }
           />
         </>
       )}
-      {mayPay && isPaidOut && <Note tone="warning" icon="lock" text={MSG_PAID_OUT} />}
+      {mayPay && isLocked && <Note tone="warning" icon="lock" text={MSG_PAID_OUT} />}
     </BottomSheet>
   );
 }

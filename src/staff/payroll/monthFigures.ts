@@ -1,5 +1,6 @@
 /* What the pages show of the present month. It is an indication: only a payslip says what an employee is paid. */
 import { roundToCent, toNumber } from '../../kit/cents';
+import { withoutCancelled } from './cancelledPayslips';
 import { absenceDeduction, advanceDeductionMonth, daysInMonth, isPaidAbsence, touchesMonth } from './payrollCalc';
 import { type Bonus, bonusMonth, type PayrollLists, type SalaryAdvance, sumOf } from './payrollRecords';
 
@@ -40,11 +41,8 @@ export interface MonthEstimate extends MonthTotals {
 }
 
 /** Counts what the payslip of the month has taken already, and leaves older advances out that it would take. */
-export function estimateMonth(
-  baseSalary: unknown,
-  { advances, bonuses, absences, deductions }: PayrollLists,
-  month: string,
-): MonthEstimate {
+export function estimateMonth(baseSalary: unknown, lists: PayrollLists, month: string): MonthEstimate {
+  const { advances, bonuses, absences, deductions } = withoutCancelled(lists);
   const base = toNumber(baseSalary);
   const open = advances.filter((advance) => isOpenIn(advance, month));
   const earned = bonuses.filter((bonus) => bonusMonth(bonus) === month);

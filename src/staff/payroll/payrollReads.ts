@@ -3,6 +3,7 @@ import { listOf, queryCollection, recordOf, recordPath } from '../../kit/reads/r
 import { apiRequest } from '../../link/apiRequest';
 import { ErreurApi, isMissing } from '../../link/errors';
 import { type Employee, employeeName } from '../employeeRecord';
+import { holderOf } from './cancelledPayslips';
 import {
   type Absence,
   type Bonus,
@@ -38,7 +39,12 @@ export async function readEmployeePay(id: string): Promise<EmployeePay> {
     list<EmployeeDeduction>('employee_deductions', ({ period }) => period),
   ]);
   if (!employee) throw new ErreurApi(404, 'Employé introuvable');
-  return { employee, lists: { advances, bonuses, absences, payments, deductions } };
+  // The list of payslips may leave deleted ones out.
+  const holders = new Set([...advances, ...absences, ...deductions].flatMap((record) => holderOf(record) ?? []));
+  for (const { id } of payments) holders.delete(id);
+  const others = await Promise.all([...holders].map((id) => readAny<SalaryPayment>('salary_payments', id)));
+  const halfCancelled = others.flatMap((payment) => (payment?.deletedAt ? [payment] : []));
+  return { employee, lists: { advances, bonuses, absences, payments: [...halfCancelled, ...payments], deductions } };
 }
 
 function newestFirst(a: string | null | undefined, b: string | null | undefined): number {
@@ -71,10 +77,14 @@ export async function readLive<T extends { id: string; deletedAt?: string | null
   collection: string,
   id: string,
 ): Promise<T | null> {
+  const record = await readAny<T>(collection, id);
+  return record?.deletedAt ? null : record;
+}
+
+async function readAny<T extends { id: string }>(collection: string, id: string): Promise<T | null> {
   try {
     const answer = await apiRequest(recordPath(collection, id));
-    const record = answer ? recordOf<T>(answer) : null;
-    return record?.deletedAt ? null : record;
+    return answer ? recordOf<T>(answer) : null;
   } catch (error) {
     if (isMissing(error)) return null;
     throw error;

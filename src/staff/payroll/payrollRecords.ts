@@ -99,7 +99,10 @@ export type EditableRecord =
   | { kind: 'absence'; record: Absence }
   | { kind: 'payment'; record: SalaryPayment };
 
-/** All that is known of one employee's pay, without deleted records, newest first. */
+/**
+ * All that is known of one employee's pay, newest first. Of deleted records it holds only the payslips whose cancellation has
+ * stopped half-way: see `withoutCancelled`.
+ */
 export interface PayrollLists {
   advances: readonly SalaryAdvance[];
   bonuses: readonly Bonus[];

@@ -5,9 +5,12 @@ import { enumerate } from '../../kit/enumerate';
 import { formatAriary, formatDateCourte } from '../../kit/formats';
 import { recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
+import { ErreurApi } from '../../link/errors';
 import { type Employee, employeeName } from '../employeeRecord';
 import { isMoneyOut } from '../payroll-forms/advanceCash';
 import { MSG_PERHAPS_HALF_DONE } from '../payroll-forms/entryWrite';
+import { isBeingDeducted } from '../payroll-forms/payslipWrite';
+import { GIVEN_BACK, holderOf } from './cancelledPayslips';
 import type { EmployeePay, Staff } from './payrollReads';
 import { bonusMonth, type EditableRecord, type PayrollLists, paymentMonth, type SalaryPayment } from './payrollRecords';
 
@@ -40,6 +43,8 @@ const PAID_OUT = {
 };
 
 /** The money of a payslip has left a treasury: it can neither be changed nor cancelled here. */
+export const isPaidOut = ({ treasuryId, deletedAt }: SalaryPayment): boolean => Boolean(treasuryId) && !deletedAt;
+
 export const MSG_PAID_OUT = 'Paiement sorti en caisse — verrouillé (non modifiable).';
 
 // ---------- Records of an employee's pay ----------
@@ -61,8 +66,9 @@ export function recordRemoval(entry: EditableRecord): Removal<EmployeePay> {
     case 'advance':
       return {
         id,
-        refusal: asRead('advances', ({ status, treasuryId }) => {
-          if (status === 'deducted')
+        refusal: asRead('advances', (advance) => {
+          const { status, treasuryId } = advance;
+          if (status === 'deducted' || isBeingDeducted('salary_advances', advance))
             return { title: IMPOSSIBLE, message: "Cette avance est déjà déduite d'un salaire." };
           if (status !== 'approved' || !treasuryId) return undefined;
           return PAID_OUT;
@@ -93,8 +99,8 @@ export function recordRemoval(entry: EditableRecord): Removal<EmployeePay> {
     case 'absence':
       return {
         id,
-        refusal: asRead('absences', ({ deductedFromPaymentId }) =>
-          deductedFromPaymentId
+        refusal: asRead('absences', (absence) =>
+          absence.deductedFromPaymentId || isBeingDeducted('absences', absence)
             ? { title: BLOCKED, message: 'Cette absence est liée à une fiche de paie.' }
             : undefined,
         ),
@@ -109,8 +115,8 @@ export function recordRemoval(entry: EditableRecord): Removal<EmployeePay> {
       return {
         id,
         // The office may have paid it out since.
-        refusal: asRead('payments', ({ treasuryId }) =>
-          treasuryId ? { title: BLOCKED, message: MSG_PAID_OUT } : undefined,
+        refusal: asRead('payments', (payment) =>
+          isPaidOut(payment) ? { title: BLOCKED, message: MSG_PAID_OUT } : undefined,
         ),
         question: {
           title: 'Supprimer ce paiement de salaire ?',
@@ -123,18 +129,25 @@ export function recordRemoval(entry: EditableRecord): Removal<EmployeePay> {
   }
 }
 
-/** A payslip goes, and gives back what it had taken, one record after the other. */
-async function cancelPayment(id: string, lists: PayrollLists): Promise<void> {
+/** A payslip goes first: while it stands, what it gives back would be deducted twice. */
+async function cancelPayment(id: string, { payments, ...lists }: PayrollLists): Promise<void> {
   const updatedAt = timeNow();
-  const free = { deductedFromPaymentId: null, updatedAt };
-  const isTaken = (record: { deductedFromPaymentId?: string | null }) => record.deductedFromPaymentId === id;
-  for (const advance of lists.advances.filter(isTaken))
-    await patch('salary_advances', advance.id, { status: 'approved', ...free });
-  for (const absence of lists.absences.filter(isTaken)) await patch('absences', absence.id, free);
-  for (const deduction of lists.deductions.filter(isTaken))
-    await patch('employee_deductions', deduction.id, { status: 'pending', ...free });
-  // Last: without it, nobody could free what a cancellation that stops half-way has left.
-  await patch('salary_payments', id, { deletedAt: updatedAt });
+  const isGone = payments.some((payment) => payment.id === id && payment.deletedAt);
+  if (!isGone) await patch('salary_payments', id, { deletedAt: updatedAt });
+  const giveBack = async (list: keyof typeof GIVEN_BACK, collection: string) => {
+    for (const record of lists[list]) {
+      if (holderOf(record) === id) await patch(collection, record.id, { ...GIVEN_BACK[list], updatedAt });
+    }
+  };
+  try {
+    await giveBack('advances', 'salary_advances');
+    await giveBack('absences', 'absences');
+    await giveBack('deductions', 'employee_deductions');
+  } catch (error) {
+    const { status, message } = error as ErreurApi;
+    // A part is recorded, whatever became of this one.
+    throw new ErreurApi(status, message, { peutEtreEnregistre: true });
+  }
 }
 
 // ---------- Employees ----------

@@ -1,5 +1,5 @@
 import { lireEcriture, majEcriture, ONE, oublierEcriture } from '../../journal/marker';
-import { entryOf } from '../../journal/record';
+import { entryOf, NothingSent } from '../../journal/record';
 import { timeNow } from '../../journal/saveRecord';
 import { queryCollection, recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
@@ -28,11 +28,11 @@ export interface News {
   message?: string;
 }
 
-export const UNREADABLE: News = {
-  title: 'Relecture impossible',
-  message:
+/** A failure, so that it denies nothing of an earlier attempt in doubt. */
+export const unreadable = () =>
+  new NothingSent(
     'Les documents du bordereau n’ont pas pu être relus. Rien n’a été envoyé : vérifiez la connexion et réessayez.',
-};
+  );
 
 const GONE: News = {
   title: 'Document introuvable',
@@ -62,7 +62,7 @@ export async function cancelInvoice(
 ): Promise<News | undefined> {
   const stamp = keepStamp(id);
   const known = await findDocuments({ cancelledInvoiceId: id });
-  if (!known) return UNREADABLE;
+  if (!known) throw unreadable();
   if (estFactureAnnulee(id, known)) {
     oublierEcriture(CANCELLATION, id);
     return known.some((other) => other.id === cancellationId(stamp)) ? CANCELLED_BEFORE : ALREADY_CANCELLED;
@@ -72,7 +72,7 @@ export async function cancelInvoice(
   const orderId = trimmed(invoice.orderId) || bonDeBaseDuBordereau(settlement);
   const warehouseId = invoice.warehouseId || (await warehouseOfOrder(orderId));
   const stockAdjustments = cancellationAdjustments(invoice, warehouseId ?? undefined);
-  if (warehouseId === null && stockAdjustments.some(lacksWarehouse)) return UNREADABLE;
+  if (warehouseId === null && stockAdjustments.some(lacksWarehouse)) throw unreadable();
   const creditNote = cancellationOf(settlement, invoice, stamp);
   try {
     const body = { settlementId: settlement.id, documentId: id, creditNote, stockAdjustments };
@@ -175,7 +175,7 @@ export async function deleteCreditNote(
   if (!creditNote) return missing;
   const warehouseId = await warehouseOfCreditNote(settlement, creditNote);
   const stockReversals = deletionReversals(creditNote, warehouseId ?? undefined);
-  if (warehouseId === null && stockReversals.some(lacksWarehouse)) return UNREADABLE;
+  if (warehouseId === null && stockReversals.some(lacksWarehouse)) throw unreadable();
   const body = { settlementId: settlement.id, documentId: id, stockReversals };
   await supplierOperation('supplier-delete-credit-note', body);
   return undefined;
@@ -198,7 +198,8 @@ export async function deletePayment(
 async function readStoredDocument(id: string): Promise<{ document?: SupplierDocument; missing?: News }> {
   const { etat, doc } = await lireDocumentFournisseur(id);
   if (etat === 'present') return { document: readSupplierDocument(doc) };
-  return { missing: etat === 'inconnu' ? UNREADABLE : GONE };
+  if (etat === 'inconnu') throw unreadable();
+  return { missing: GONE };
 }
 
 // ---------- Warehouses ----------

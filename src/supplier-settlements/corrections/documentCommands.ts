@@ -1,4 +1,3 @@
-import { NothingSent } from '../../journal/record';
 import { readStored } from '../../journal/verifierEnregistrement';
 import { formatAriary } from '../../kit/formats';
 import type { Confirm } from '../../kit/sheets/ConfirmProvider';
@@ -13,8 +12,8 @@ import {
   deleteCreditNote,
   deletePayment,
   type News,
-  UNREADABLE,
   unarchiveSettlement,
+  unreadable,
 } from './documentActions';
 
 /** What the buttons of a settlement's page do: they ask their user, change something, and tell what became of it. */
@@ -41,10 +40,7 @@ async function change(page: CommandPage, id: string, make: () => Promise<News | 
   const makeAndRead = async () => {
     const making = underWay.get(id) ?? make().finally(() => underWay.delete(id));
     underWay.set(id, making);
-    const outcome = await making;
-    // A failure, so that it denies nothing of an earlier attempt in doubt.
-    if (outcome === UNREADABLE) throw new NothingSent(UNREADABLE.message);
-    news = outcome;
+    news = await making;
     await page.rereadChanged();
   };
   await page.run(id, makeAndRead, failure);
@@ -104,7 +100,9 @@ export async function askToArchive(page: CommandPage, balance: number, onDone: (
       readSettlementDocuments(settlement.id).catch(() => null),
     ]);
     const owed = documents && settlementTotals(documents).balance;
-    if (!stored || owed === null) news = UNREADABLE;
+    if (!stored || owed === null) throw unreadable();
+    // By an earlier attempt whose answer was lost, or elsewhere.
+    if (stored.status === 'paid') onDone();
     else if (isClosed(stored)) news = NOT_PENDING;
     else if (owed > SETTLED) news = stillOwed(owed);
     else {
@@ -114,7 +112,7 @@ export async function askToArchive(page: CommandPage, balance: number, onDone: (
   };
   await page.run(settlement.id, archive, 'Archivage impossible');
   if (!news) return;
-  if (news !== UNREADABLE) void page.reread();
+  void page.reread();
   await page.tell(news);
 }
 

@@ -1,10 +1,11 @@
+import { NothingSent } from '../../journal/record';
 import { formatAriary } from '../../kit/formats';
 import { getStationId } from '../../kit/locks/locks';
 import type { SupplierDocument, SupplierSettlement } from '../../purchasing/supplierRecord';
 import { bordereauOrigine } from '../mergedOrigins';
 import { readSettlementDocuments } from '../readDocuments';
 import { documentNumber } from '../settlementRecord';
-import { moveInvoice, type News, removeInvoice, UNREADABLE } from './documentActions';
+import { moveInvoice, type News, removeInvoice, unreadable } from './documentActions';
 import type { CommandPage } from './documentCommands';
 import {
   MSG_MOVE_FAILED,
@@ -38,12 +39,14 @@ async function readLeaving(
   page: CommandPage,
   { id }: SupplierDocument,
   refuse: Refuse,
-  gone: Record<'absente' | 'illisible', News>,
+  gone: News,
+  failure = unreadable(),
 ): Promise<{ invoice?: SupplierDocument; refused?: News }> {
   const { settlement } = page.facts;
   const documents = await readSettlementDocuments(settlement.id).catch(() => null);
   const presence = factureToujoursPresente(documents, id, settlement.id);
-  if (!presence.ok) return { refused: gone[presence.raison] };
+  if (!presence.ok && presence.raison === 'illisible') throw failure;
+  if (!presence.ok) return { refused: gone };
   const invoice = documents!.find((document) => String(document.id) === String(id))!;
   return { invoice, refused: refuse(page, invoice, documents!) };
 }
@@ -62,12 +65,9 @@ export async function askToRemove(page: CommandPage, shown: SupplierDocument): P
   let found: Awaited<ReturnType<typeof readLeaving>> = {};
   await page.run(shown.id, async () => {
     found = await readLeaving(page, shown, refuseRemoval, {
-      absente: {
-        title: 'Facture déjà retirée',
-        message:
-          'Cette facture n’est plus dans ce bordereau : elle a été retirée ou modifiée depuis un autre poste. Rien n’a été envoyé ; la fiche a été relue.',
-      },
-      illisible: UNREADABLE,
+      title: 'Facture déjà retirée',
+      message:
+        'Cette facture n’est plus dans ce bordereau : elle a été retirée ou modifiée depuis un autre poste. Rien n’a été envoyé ; la fiche a été relue.',
     });
   });
   const { invoice, refused } = found;
@@ -105,17 +105,11 @@ export async function moveToSettlement(
 ): Promise<void> {
   let news: News | undefined;
   const move = async (): Promise<boolean> => {
-    const { invoice, refused } = await readLeaving(page, shown, refuseMove, {
-      absente: {
-        title: TITLE_MOVE,
-        message: `Déplacement annulé : la facture « ${documentNumber(shown)} » n'est plus sur ce bordereau. La fiche a été relue, rien n'a été modifié.`,
-      },
-      illisible: {
-        title: TITLE_MOVE,
-        message:
-          "Déplacement annulé : les documents du bordereau n'ont pas pu être relus. Rien n'a été modifié, réessayez.",
-      },
-    });
+    const gone = {
+      title: TITLE_MOVE,
+      message: `Déplacement annulé : la facture « ${documentNumber(shown)} » n'est plus sur ce bordereau. La fiche a été relue, rien n'a été modifié.`,
+    };
+    const { invoice, refused } = await readLeaving(page, shown, refuseMove, gone, new NothingSent(MSG_MOVE_UNREADABLE));
     news = refused;
     if (refused || !invoice) return false;
     const hasFollowed = await moveInvoice({
@@ -137,5 +131,7 @@ export async function moveToSettlement(
   if (news) await page.tell(news);
 }
 
+const MSG_MOVE_UNREADABLE =
+  "Déplacement annulé : les documents du bordereau n'ont pas pu être relus. Rien n'a été modifié, réessayez.";
 const MSG_ORDER_STAYS =
   "Facture déplacée. Son bon de commande, lui, reste où il était : une autre facture de ce bon est encore sur un autre bordereau, ou ce bon n'était pas lié au bordereau quitté.";

@@ -12,7 +12,7 @@ import { useRead } from '../../kit/reads/useRead';
 import { PickerField, PickerSheet } from '../../kit/sheets/PickerSheet';
 import { apiRequest } from '../../link/apiRequest';
 import { platform } from '../../link/platform';
-import { refuseInvoicedOrder } from '../../purchasing/order/createSettlement';
+import { readOrderToInvoice } from '../../purchasing/order/createSettlement';
 import { type PurchaseOrder, readPurchaseOrder } from '../../purchasing/purchaseOrder';
 import type { Supplier, SupplierSettlement } from '../../purchasing/supplierRecord';
 import { supplierOperation } from '../../purchasing/supplierWrites';
@@ -21,11 +21,14 @@ import {
   type InvoiceEntry,
   invoiceContent,
   invoiceDocument,
+  isSameInvoice,
   ordersToInvoice,
   refusalOfInvoice,
   withOrder,
 } from './documentEntry';
 import { checkEarlierDocument, INVOICE, recordSupplierDocument } from './documentWrite';
+
+const MSG_ORDER_CHANGED = 'Le bon a changé : rien n’a été enregistré. Vérifiez les montants, puis appuyez de nouveau.';
 
 export interface DocumentSheetProps {
   open: boolean;
@@ -73,7 +76,13 @@ function Invoice({ settlement, supplier, onSaved, onClose }: Omit<DocumentSheetP
     const content = invoiceContent(entry);
     const write = () =>
       recordSupplierDocument(INVOICE, settlement.id, content, async (idempotencyKey, marker) => {
-        if (order) await refuseInvoicedOrder(order, settlement.id);
+        if (order) {
+          const current = withOrder(entry, await readOrderToInvoice(order, settlement.id));
+          if (!isSameInvoice(current, entry)) {
+            setEntry(current);
+            throw new Error(MSG_ORDER_CHANGED);
+          }
+        }
         const body = {
           settlementId: settlement.id,
           document: invoiceDocument(entry, { settlement, supplier }, marker),

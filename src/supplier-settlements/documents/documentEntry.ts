@@ -1,11 +1,11 @@
-import type { MarqueEcriture } from '../../journal/marker';
+import { type MarqueEcriture, sameJson } from '../../journal/marker';
 import { roundToCent } from '../../kit/cents';
 import { formatAriary } from '../../kit/formats';
 import { empreinteTexte } from '../../link/keys';
 import type { DocumentLine } from '../../orders/orderRecord';
 import type { PurchaseOrder } from '../../purchasing/purchaseOrder';
 import type { Supplier, SupplierDocument, SupplierSettlement } from '../../purchasing/supplierRecord';
-import { documentNumber } from '../settlementRecord';
+import { documentNumber, trimmed } from '../settlementRecord';
 
 /** An invoice or an accounting credit note as it is typed, and the document that it becomes. */
 
@@ -108,6 +108,10 @@ export const invoiceContent = (entry: InvoiceEntry): EntryContent => {
   };
 };
 
+/** Also by the lines of its order. */
+export const isSameInvoice = (a: InvoiceEntry, b: InvoiceEntry): boolean =>
+  invoiceContent(a).signature === invoiceContent(b).signature && sameJson(a.order?.lines, b.order?.lines);
+
 export const invoiceId = ({ id }: Pick<MarqueEcriture, 'id'>): string => `INV${id}`;
 
 export function invoiceDocument(entry: InvoiceEntry, place: Place, sent: Sent): SupplierDocument {
@@ -125,7 +129,15 @@ export function invoiceDocument(entry: InvoiceEntry, place: Place, sent: Sent): 
 }
 
 /** Balances add the transport to the lines: what is typed as one amount stands here without it. */
-function singleLine({ number, amount, vatAmount, transportFee }: InvoiceEntry, { id }: Sent): DocumentLine {
+export function singleLine(
+  {
+    number,
+    amount,
+    vatAmount,
+    transportFee,
+  }: Partial<Record<'number' | 'amount' | 'vatAmount' | 'transportFee', unknown>>,
+  { id }: Pick<Sent, 'id'>,
+): DocumentLine {
   const total = Number(amount);
   const fee = Number(transportFee);
   const goods = fee <= total ? roundToCent(total - fee) : total;
@@ -136,7 +148,7 @@ function singleLine({ number, amount, vatAmount, transportFee }: InvoiceEntry, {
     unitPrice: goods,
     totalPrice: goods,
     vatRate: total > 0 ? Math.round((Number(vatAmount) / total) * 100) : 0,
-    designation: `Facture ${number.trim()}`,
+    designation: `Facture ${trimmed(number)}`,
   };
 }
 
