@@ -51,6 +51,8 @@ export function useDocumentSend({ type, id, check, failure, onSuccess, onClose }
     send: (entry: unknown, write: () => Promise<DocumentMessage | undefined>, words?: string) =>
       send(
         async (press) => {
+          // That an earlier send never arrived must not be read of this one.
+          earlier.fermer();
           const news = await felt(write());
           // "This one is recorded" would be read of what was pressed since.
           const isLate = !press.isAwaited() && !news?.attention;

@@ -38,6 +38,8 @@ export function useCashEntrySend<E extends { amount: number }>(sheet: CashSheet<
     guard.send(
       async (press) => {
         setInfo(undefined);
+        // That an earlier entry never arrived must not be read of this one.
+        if (doubt.saisie?.etat === 'absente') doubt.fermer();
         isInDoubt.current = true;
         const done = await felt(recordEntry(kind, id, entry));
         isInDoubt.current = false;

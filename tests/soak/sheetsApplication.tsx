@@ -10,11 +10,20 @@ import { platform } from '../../src/link/platform';
 import { clearSession, currentUser, setWarehouseId } from '../../src/link/session';
 import { EmployeeDetail } from '../../src/staff/EmployeeDetail';
 import { startPhone } from '../../src/startPhone';
+import { SupplierSettlementDetail } from '../../src/supplier-settlements/SupplierSettlementDetail';
 import { TreasuryDetail } from '../../src/treasury/TreasuryDetail';
 
 // The running application with the pages that the sheets stand on, without the shell around them.
 startPhone();
+
+// React never takes its listeners off the document and its body: ended applications would go on hearing all events.
+const ended = new AbortController();
+const { signal } = ended;
+document.addEventListener = (type: string, run: EventListenerOrEventListenerObject) =>
+  EventTarget.prototype.addEventListener.call(document, type, run, { signal });
 const root = createRoot(document.body.appendChild(document.createElement('div')));
+Reflect.deleteProperty(document, 'addEventListener');
+
 platform.on('zuvi.session.cleared', () => {
   root.render(null);
   clearCaches('sessionEnd');
@@ -36,6 +45,7 @@ export const openPage = (path: string): void =>
       <ConfirmProvider>
         <Routes>
           <Route path="/bordereaux/:id" element={<BordereauxDetail />} />
+          <Route path="/fournisseurs/:id/bordereaux/:settlementId" element={<SupplierSettlementDetail />} />
           <Route path="/employes/:id" element={<EmployeeDetail />} />
           <Route path="/tresorerie/:id" element={<TreasuryDetail />} />
         </Routes>
@@ -45,5 +55,6 @@ export const openPage = (path: string): void =>
 
 export function end(): void {
   root.unmount();
-  document.body.replaceChildren();
+  document.body.replaceWith(document.createElement('body'));
+  ended.abort();
 }

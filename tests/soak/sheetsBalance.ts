@@ -38,8 +38,8 @@ export function watchBalance(
     const before = unread;
     const answer = await handle(envelope, route);
     if (isPast && press!.isRecorded()) wrong.push(`He saw a balance of ${press!.balance}, and it was ${balance}`);
-    const isRead = envelope.method === 'GET' && envelope.path.includes(path);
-    if (isRead && answer.status === 200 && !answer.lost && !business.levers.mute) unread -= before;
+    if (envelope.path.includes(path) && answer.status === 200 && !answer.lost && !business.levers.mute)
+      unread -= before;
     return answer;
   };
   return async (change: () => Promise<unknown>): Promise<void> => {

@@ -2,6 +2,7 @@ import type { Treasury } from '../../dev-server/areas/cashBook';
 import type { Slip } from '../../dev-server/areas/slipBook';
 import type { Business } from '../../dev-server/core';
 import { formatAriary } from '../../src/kit/formats';
+import type { SupplierSettlement } from '../../src/purchasing/supplierRecord';
 import type { signIn } from '../support/business';
 import type { Balance } from './sheetsBalance';
 import { readable } from './sheetsScreen';
@@ -130,6 +131,38 @@ const closing: SheetKind = {
   },
 };
 
+const SETTLEMENT = 'BF02';
+const supplierPayment: SheetKind = {
+  path: `/fournisseurs/SUP5/bordereaux/${SETTLEMENT}`,
+  way: ["Plus d'actions", 'Enregistrer un paiement'],
+  fields: { product: 'NU' },
+  records: (business, { amount }) =>
+    count(business, 'supplier_documents', { settlementId: SETTLEMENT, type: 'payment', amount }),
+  balance: {
+    shown: /Solde : ([\d ]+) Ar/,
+    path: '/supplier_documents/query',
+    now: ({ collection }) => collection<SupplierSettlement>('supplier_settlements').get(SETTLEMENT)!.amount!,
+  },
+  elsewhere: {
+    lock: ['supplierSettlement', SETTLEMENT],
+    change: (office, amount) =>
+      office('POST', '/_operations/supplier-add-payment', {
+        settlementId: SETTLEMENT,
+        payment: { id: `ELSEWHERE-${amount}`, type: 'payment', amount, paymentType: 'product', treasuryId: 'T2' },
+      }),
+  },
+};
+
+const supplierInvoice: SheetKind = {
+  ...supplierPayment,
+  way: ["Plus d'actions", 'Ajouter une facture'],
+  fields: { invoice: 'Montant TTC' },
+  others: { 'N° de facture': 'F-1' },
+  records: (business, { amount }) =>
+    count(business, 'supplier_documents', { settlementId: SETTLEMENT, type: 'invoice', amount }),
+  balance: undefined,
+};
+
 export const SHEETS = {
   payment,
   'payment of both parts': { ...payment, fields: { product: 'NU', packaging: 'Emballage' } },
@@ -141,5 +174,11 @@ export const SHEETS = {
   payslip,
   opening,
   closing,
+  'supplier payment': supplierPayment,
+  'supplier payment of both parts': {
+    ...supplierPayment,
+    fields: { product: 'NU', packaging: 'Emballage' },
+  },
+  'supplier invoice': supplierInvoice,
 } satisfies Record<string, SheetKind>;
 export type SheetName = keyof typeof SHEETS;

@@ -4,7 +4,7 @@ import { contradictions } from '../support/books';
 import { signIn } from '../support/business';
 import { type Seen, watchBalance } from './sheetsBalance';
 import type { SheetKind } from './sheetsKinds';
-import { collectedIn, namedIn, type Press, readNews } from './sheetsNews';
+import { collectedIn, namedIn, type Press, readNews, type Words } from './sheetsNews';
 import { readable, screen } from './sheetsScreen';
 import { type Sum, Wish } from './sheetsWish';
 import { Surroundings } from './surroundings';
@@ -25,6 +25,7 @@ export class SheetUser extends Surroundings<SheetsApplication> {
   /** He has pressed, and the sheet has not gone since. */
   private waitsForSheet = false;
   private seen?: Seen;
+  private readonly words: Words;
   private readonly elsewhere: (change: () => Promise<unknown>) => Promise<unknown> = (change) => change();
 
   constructor(
@@ -33,6 +34,7 @@ export class SheetUser extends Surroundings<SheetsApplication> {
     wifi: boolean,
   ) {
     super(start, wifi, false);
+    this.words = { amount: kind.words ?? ((amount) => readable(formatAriary(amount))), fields: kind.fields };
     this.want();
     kind.prepare?.(this.business);
     if (kind.balance) this.elsewhere = watchBalance(this.business, kind.balance, () => this.seen, this.wrong);
@@ -202,7 +204,6 @@ export class SheetUser extends Surroundings<SheetsApplication> {
     for (const sum of this.wish().sums) sum.news = this.recordsOf(sum) > 0 ? 'recorded' : 'absent';
   }
 
-  private words = (amount: number) => this.kind.words?.(amount) ?? readable(formatAriary(amount));
   private recorded = () =>
     this.wishes.flatMap(({ sums }) => sums).reduce((total, sum) => total + sum.amount * this.recordsOf(sum), 0);
   private recordsOf = (sum: Sum) => this.kind.records(this.business, sum);

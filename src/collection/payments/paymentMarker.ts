@@ -84,7 +84,9 @@ export async function verifierEtapesPaiement(
   const amounts = await Promise.all(unknown.map((part) => heldAmount(paymentId(marker, part))));
   if (amounts.includes(null)) return null;
   for (const [index, part] of unknown.entries()) if (amounts[index] !== false) held[part] = toNumber(amounts[index]);
-  noterExtra(kind, slipId, 'montants', { ...sentWith(lireEcriture(kind, slipId)).montants, ...held });
+  const kept = lireEcriture(kind, slipId);
+  // A late answer may still ask about this payment when the next one has begun.
+  if (kept?.id === marker.id) noterExtra(kind, slipId, 'montants', { ...sentWith(kept).montants, ...held });
   const found = Object.keys(held);
   // A rounding that was refused or never arrived does not account for a part that was sent by itself since.
   const isOut = /planned|absent/.test(marker.requests[ROUNDED]?.state ?? '');
