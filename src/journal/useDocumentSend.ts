@@ -36,6 +36,7 @@ export function useDocumentSend({ type, id, check, failure, onSuccess, onClose }
   /** What he reads already stays: a late answer knows nothing of it. */
   const tell = (news: DocumentMessage) => setTold((before) => before ?? news);
   const end = () => {
+    earlier.fermer();
     onSuccess();
     onClose();
   };

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useLatest } from '../kit/useLatest';
 import { watchEarlierSend } from './earlierSend';
-import { holdEcriture, type MarqueEcriture, oublierEcriture } from './marker';
+import { hasLeft, holdEcriture, lireEcriture, type MarqueEcriture, majEcriture, oublierEcriture } from './marker';
 import { entryOf, findOne } from './record';
 import { texteMemeIdentifiant } from './sentences';
 import type { ConstatVerification } from './verifierEnregistrement';
@@ -29,11 +29,12 @@ export function useEnvoiPrecedent(active: boolean, type: string, id: string, che
     const release = holdEcriture({ type, id });
     void control.reverifier();
     return () => {
-      control.fermer();
+      control.quitter();
       release();
     };
   }, [active, control, type, id]);
-  return { precedent, bloque: precedent?.etat === 'verification' || precedent?.etat === 'inconnu', ...control };
+  const { quitter, ...commands } = control;
+  return { precedent, bloque: precedent?.etat === 'verification' || precedent?.etat === 'inconnu', ...commands };
 }
 
 const STATES = { checking: 'verification', unknown: 'inconnu', absent: 'absent', partly: 'absent' } as const;
@@ -45,6 +46,8 @@ export function envoiPrecedentControl(
   show: (earlier: EnvoiPrecedent | null) => void,
 ) {
   let message = '';
+  /** What was found, until its user closes the message. */
+  let unread: MarqueEcriture | undefined;
   const verifierUn = findOne(async (marker) => {
     const finding = await verifier(marker);
     if (finding) message = finding.message;
@@ -56,6 +59,7 @@ export function envoiPrecedentControl(
     const libelle = String(entryOf<{ libelle?: unknown }>(marker)?.libelle ?? '');
     const sent = { libelle, envoyeLe: marker.date };
     if (state !== 'recorded') return show({ etat: STATES[state], ...sent });
+    unread = marker;
     show({
       etat: 'retrouve',
       message: marker.extra?.mixed ? texteMemeIdentifiant('Un document') : message,
@@ -63,12 +67,19 @@ export function envoiPrecedentControl(
     });
   });
   const fermer = () => {
+    unread = undefined;
     drop();
     show(null);
   };
   return {
     reverifier: check,
     fermer,
+    /** The sheet goes. Where another station's lock has taken it away from under the message, the next one tells again. */
+    quitter() {
+      const kept = lireEcriture(type, id);
+      if (unread && !(kept && hasLeft(kept))) majEcriture(type, id, unread);
+      fermer();
+    },
     /** The user says that the new entry is another one: it gets ids and a key of its own. */
     nouveau() {
       oublierEcriture(type, id);
