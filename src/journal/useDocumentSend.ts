@@ -4,7 +4,7 @@ import { messageErreurEcriture } from './delivery';
 import type { MarqueEcriture } from './marker';
 import { texteReponseTardive } from './sentences';
 import { fermerApresVerification, useEnvoiPrecedent } from './useEnvoiPrecedent';
-import { useGuardedSend } from './useGuardedSend';
+import { type Press, useGuardedSend } from './useGuardedSend';
 import type { ConstatVerification } from './verifierEnregistrement';
 
 /** Tells the user that his press has recorded nothing. */
@@ -49,12 +49,12 @@ export function useDocumentSend({ type, id, check, failure, onSuccess, onClose }
     message,
     end,
     /** `write` gives nothing for a document that was recorded as `entry` says. `words`: that document. */
-    send: (entry: unknown, write: () => Promise<DocumentMessage | undefined>, words?: string) =>
+    send: (entry: unknown, write: (press: Press) => Promise<DocumentMessage | undefined>, words?: string) =>
       send(
         async (press) => {
           // That an earlier send never arrived must not be read of this one.
           earlier.fermer();
-          const news = await felt(write());
+          const news = await felt(write(press));
           // "This one is recorded" would be read of what was pressed since.
           const isLate = !press.isAwaited() && !news?.attention;
           if (isLate) tell({ text: texteReponseTardive(words), attention: true });

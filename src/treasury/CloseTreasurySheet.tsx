@@ -21,6 +21,7 @@ import { balanceGap } from './session';
 import { TreasuryPrintSheet } from './TreasuryMenus';
 import { type Treasury, treasuryType } from './treasuryRecord';
 import { checkBalance, closeTreasury } from './treasuryWrites';
+import { useSessionToChange } from './useSessionToChange';
 import './CloseTreasurySheet.css';
 
 interface CloseTreasurySheetProps extends WritingSheet {
@@ -32,7 +33,8 @@ interface CloseTreasurySheetProps extends WritingSheet {
 }
 
 /** Ends the session of a cash box: the money that is found in it goes to another one. */
-export function CloseTreasurySheet({ treasury, transferTargets, relire, ...sheet }: CloseTreasurySheetProps) {
+export function CloseTreasurySheet({ treasury: read, transferTargets, relire, ...sheet }: CloseTreasurySheetProps) {
+  const treasury = useSessionToChange(read);
   const { id, name, currency } = treasury;
   const failure = 'Erreur lors de la clôture';
   const { busy, alert, showAlert, close, write } = useSheetWrite('cloture', id, { ...sheet, failure });
@@ -58,9 +60,9 @@ export function CloseTreasurySheet({ treasury, transferTargets, relire, ...sheet
 
   const record = () => {
     const request = closingRequest(id, isCounted ? banknotes : found, destination?.id);
-    write(request, async () => {
+    write(request, async (press) => {
       await checkBalance(treasury, relire);
-      await closeTreasury(treasury, request);
+      return press.isOpen() && closeTreasury(treasury, request);
     });
   };
   const print = async (paper: TicketPaper) => {

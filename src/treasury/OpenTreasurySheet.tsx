@@ -11,6 +11,7 @@ import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { TotalLine } from '../kit/TotalLine';
 import type { Treasury } from './treasuryRecord';
 import { checkBalance, openTreasury } from './treasuryWrites';
+import { useSessionToChange } from './useSessionToChange';
 
 interface OpenTreasurySheetProps extends WritingSheet {
   treasury: Treasury;
@@ -22,7 +23,8 @@ const HIGHEST_BALANCE = 999_000_000;
 const USUAL_FUNDS = [0, 50_000, 100_000, 200_000, 500_000];
 
 /** Starts a session of a cash box with the money that lies in it. */
-export function OpenTreasurySheet({ treasury, relire, ...sheet }: OpenTreasurySheetProps) {
+export function OpenTreasurySheet({ treasury: read, relire, ...sheet }: OpenTreasurySheetProps) {
+  const treasury = useSessionToChange(read);
   const failure = "Erreur lors de l'ouverture";
   const { busy, alert, showAlert, close, write } = useSheetWrite('ouverture', treasury.id, { ...sheet, failure });
   /** Nothing until the user says something: an empty field is a fund of 0 too. */
@@ -37,9 +39,9 @@ export function OpenTreasurySheet({ treasury, relire, ...sheet }: OpenTreasurySh
     setFund(isTooHigh ? (fund ?? '') : typed);
   };
   const open = () =>
-    write(total, async () => {
+    write(total, async (press) => {
       await checkBalance(treasury, relire);
-      await openTreasury(treasury, ajouterArrondi(leftover, Number(fund ?? 0)));
+      return press.isOpen() && openTreasury(treasury, ajouterArrondi(leftover, Number(fund ?? 0)));
     });
 
   return (

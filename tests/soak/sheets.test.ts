@@ -100,6 +100,19 @@ const remembered: [told: string, sheet: SheetName, events: SheetSequence['events
     ],
   ],
   [
+    'a press that still read when its page was left found the return of the next press, and told nobody',
+    'return of packaging',
+    [
+      'go on',
+      'the next check is answered after 3 min',
+      'go on',
+      'open the page again',
+      'the next write travels for 70 s',
+      'go on',
+      'the phone loses its network',
+    ],
+  ],
+  [
     'that an earlier entry had not arrived still stood there when it had',
     'cash',
     [
@@ -112,6 +125,22 @@ const remembered: [told: string, sheet: SheetName, events: SheetSequence['events
       'go on',
       'wait 61 s',
       'correct it',
+    ],
+  ],
+  [
+    'the sheet took the cash box that it had opened for a closed one, to which the next press would add the money again',
+    'opening',
+    [
+      'the next write is answered after 3 min',
+      'the next write travels for 70 s',
+      'go on',
+      'wait 61 s',
+      'go on',
+      'wait 61 s',
+      'go on',
+      'wait 20 s',
+      'the next write is answered after 3 min',
+      'go on',
     ],
   ],
   [

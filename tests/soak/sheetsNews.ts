@@ -9,7 +9,8 @@ const RECORDED = /(déjà|bien|est|vient d.être) enregistrée?s?|encaissé sur|
 
 /** What a sentence says of a write, if anything. "look": he has to look at what is recorded. */
 function newsOf(sentence: string): News | 'look' | undefined {
-  if (/portant le même identifiant|exist(e|ait) déjà|Fermez, regardez/.test(sentence)) return 'look';
+  if (/portant le même identifiant|exist(e|ait) déjà|est déjà (ouverte|fermée)|Fermez, regardez/.test(sentence))
+    return 'look';
   if (DOUBT.test(sentence)) return 'doubt';
   if (ABSENT.test(sentence)) return 'absent';
   return RECORDED.test(sentence) ? 'recorded' : undefined;

@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react';
 import { DocumentSheet } from '../../journal/DocumentSheet';
+import { NothingSent } from '../../journal/record';
 import { useDocumentSend } from '../../journal/useDocumentSend';
+import type { Press } from '../../journal/useGuardedSend';
 import { Button } from '../../kit/Button';
 import { formatAriary } from '../../kit/formats';
 import { Num } from '../../kit/Num';
@@ -32,8 +34,10 @@ export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onCl
     onSuccess,
     onClose,
   });
-  const write = async (entry: ReturnEntry) => {
+  const write = async (entry: ReturnEntry, press: Press) => {
     await confirmReturnable(slip, reading.latest);
+    // The sheet has gone meanwhile: what became of the return would be told to nobody.
+    if (!press.isOpen()) throw new NothingSent();
     return returnWrite(kind, slip, entry);
   };
   const nouveau = () => {
@@ -45,7 +49,7 @@ export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onCl
   return {
     ...sending,
     earlier: { ...earlier, nouveau },
-    send: (entry: ReturnEntry) => send(entry, () => write(entry), entry.libelle),
+    send: (entry: ReturnEntry) => send(entry, (press) => write(entry, press), entry.libelle),
   };
 }
 
