@@ -24,9 +24,8 @@ export class SheetUser extends Surroundings<SheetsApplication> {
   private readonly presses: Press[] = [];
   /** He has pressed, and the sheet has not gone since. */
   private waitsForSheet = false;
-  private seen?: Seen;
   private readonly words: Words;
-  private readonly elsewhere: (change: () => Promise<unknown>) => Promise<unknown> = (change) => change();
+  private readonly balance?: ReturnType<typeof watchBalance>;
 
   constructor(
     start: (platform: Platform) => SheetsApplication,
@@ -37,7 +36,9 @@ export class SheetUser extends Surroundings<SheetsApplication> {
     this.words = { amount: kind.words ?? ((amount) => readable(formatAriary(amount))), fields: kind.fields };
     this.want();
     kind.prepare?.(this.business);
-    if (kind.balance) this.elsewhere = watchBalance(this.business, kind.balance, () => this.seen, this.wrong);
+    // He has seen the sheet go before the sign-in screen comes.
+    this.phone.platform.on('zuvi.session.cleared', () => this.look());
+    this.balance = kind.balance && watchBalance(this.business, kind.balance, this.wrong);
   }
 
   // What he does
@@ -68,7 +69,7 @@ export class SheetUser extends Surroundings<SheetsApplication> {
     this.presses.push(pressed);
     for (const sum of pressed) sum.news = undefined;
     this.waitsForSheet = true;
-    this.seen = this.readBalance(pressed);
+    this.balance?.press(this.readBalance(pressed));
     await this.tap(button);
   }
 
@@ -109,11 +110,14 @@ export class SheetUser extends Surroundings<SheetsApplication> {
     await this.type();
   }
 
+  /** A busy sheet refuses. */
   async closeSheet(): Promise<void> {
     this.look();
+    const waited = this.waitsForSheet;
+    this.waitsForSheet = false;
     document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape' }));
     await this.phone.settle();
-    if (!screen.hasSheet()) this.waitsForSheet = false;
+    this.waitsForSheet = waited && screen.hasSheet();
   }
 
   /** He is told that nobody knows what became of his entry, and goes on to the next one. */
@@ -165,7 +169,8 @@ export class SheetUser extends Surroundings<SheetsApplication> {
     const station = { docType, docId, stationId: 'elsewhere' };
     const { body } = await office('POST', '/_locks/acquire', station);
     if (!(body as { acquired: boolean }).acquired) return;
-    await this.elsewhere(() => elsewhere.change(office, ++this.amounts));
+    const change = () => elsewhere.change(office, ++this.amounts);
+    await (this.balance?.changeElsewhere(change) ?? change());
     await office('POST', '/_locks/release', station);
   }
 
@@ -193,7 +198,7 @@ export class SheetUser extends Surroundings<SheetsApplication> {
       }
     }
     // A sheet that goes by itself has done what it is for.
-    if (this.waitsForSheet && this.application.isSignedIn() && !screen.hasSheet()) {
+    if (this.waitsForSheet && screen.hasPage() && !screen.hasSheet()) {
       for (const sum of this.pressed()) sum.news = 'recorded';
       this.waitsForSheet = false;
     }
