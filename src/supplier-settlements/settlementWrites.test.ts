@@ -93,11 +93,14 @@ describe('a payment of both parts', () => {
           .map(({ id, number, amount }) => [id.slice(-1), number?.replace(/\d{6}/, '…'), amount]),
       open() {
         const session = application.openSupplierPayment(settlement('BF02'));
-        const close = session.start();
+        const leave = session.start();
         const done: string[] = [];
         return {
           ...session,
-          close,
+          close() {
+            session.markRead();
+            leave();
+          },
           done,
           /** Gives what the sheet says; `true` when all is paid. */
           async pay(amounts: PartSums, isAwaited?: () => boolean) {

@@ -4,26 +4,21 @@ import { bundle } from './bundle';
 import { playSheet, type SheetSequence, sheetSequences } from './sheetsEvents';
 import { SHEETS, type SheetName } from './sheetsKinds';
 import type { SheetsApplication } from './sheetsUser';
-import { isSoak, soak } from './soak';
+import { soak } from './soak';
 
 let start: Awaited<ReturnType<typeof bundle<SheetsApplication>>>;
 beforeAll(async () => {
   start = await bundle<SheetsApplication>('sheetsApplication.tsx');
 });
 
-/** Their faults are not mended yet: `npm test` leaves them out. */
-const OPEN: readonly SheetName[] = ['supplier payment', 'supplier payment of both parts'];
-
-for (const name of Object.keys(SHEETS) as SheetName[]) {
-  test.skipIf(!isSoak && OPEN.includes(name))(
-    `sheet ${name}: what is recorded is what its user believes`,
-    async () => {
-      const only = `-- -t "^sheet ${name}:"`;
-      await soak(sheetSequences, (sequence) => playSheet(start, name, sequence), { only, runs: [700, 20] });
-    },
-    7_200_000,
-  );
-}
+test.each(Object.keys(SHEETS) as SheetName[])(
+  'sheet %s: what is recorded is what its user believes',
+  async (name) => {
+    const only = `-- -t "^sheet ${name}:"`;
+    await soak(sheetSequences, (sequence) => playSheet(start, name, sequence), { only, runs: [700, 20] });
+  },
+  7_200_000,
+);
 
 /** Sequences that once went wrong. Add what a failure prints, and say what was behind it. */
 const remembered: [told: string, sheet: SheetName, events: SheetSequence['events']][] = [
@@ -142,6 +137,26 @@ const remembered: [told: string, sheet: SheetName, events: SheetSequence['events
       'the next write is answered after 3 min',
       'go on',
     ],
+  ],
+  [
+    'the same, of a payment to a supplier',
+    'supplier payment',
+    [
+      'the next write is lost without a word',
+      'the next write is answered after 3 min',
+      'go on',
+      'wait 61 s',
+      'open the page again',
+      'wait 61 s',
+      'go on',
+      'wait 61 s',
+      'correct it',
+    ],
+  ],
+  [
+    'a lock took the sheet away before anybody could read that a supplier was paid',
+    'supplier payment of both parts',
+    ['the next write travels for 70 s', 'go on', 'the phone ends the application', 'reload the page', 'go on'],
   ],
   [
     'a lock took the sheet away before anybody could read that the invoice was recorded',

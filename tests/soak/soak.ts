@@ -2,7 +2,7 @@ import fc from 'fast-check';
 
 // SOAK_RUNS: how many sequences are played. The other two are printed with a failure.
 const { SOAK_RUNS, SOAK_SEED, SOAK_PATH } = process.env;
-export const isSoak = import.meta.env.MODE === 'soak';
+const isSoak = import.meta.env.MODE === 'soak';
 
 interface SoakOptions {
   /** What `npm run soak` needs to play this test alone. */

@@ -20,6 +20,7 @@ export function supplierPayment(tell: Tell, tellOfEarlier: Tell, typed: () => En
       if (isPressing || !opened.state().message) return;
       // What became of an earlier payment is read, the sheet closed, and opened again.
       tellOfEarlier(typed().number, 'look');
+      opened.markRead();
       end();
       session = open();
     });

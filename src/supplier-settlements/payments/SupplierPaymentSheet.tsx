@@ -104,6 +104,7 @@ function Payment({
     );
   };
   const end = () => {
+    session.markRead();
     onSaved();
     onClose();
   };

@@ -2,6 +2,7 @@ import { MSG_NOT_SENT } from '../../collection/confirmDue';
 import { isHeard, pressOn } from '../../journal/delivery';
 import { watchEarlierSend } from '../../journal/earlierSend';
 import {
+  hasLeft,
   holdEcriture,
   lireEcriture,
   type MarqueEcriture,
@@ -42,6 +43,8 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
   const { read: state, change, subscribe } = createScreenState<PaymentState>({ precedent: null, message: undefined });
   /** The user knows that one part is recorded and the other is not. */
   let isTold = false;
+  /** What was found of an earlier send, until its user closes the message. */
+  let unread: MarqueEcriture | undefined;
 
   let held: HeldPayments = eachPart(() => ({ etat: 'inconnu' }));
   const find = async (marker: MarqueEcriture) => {
@@ -57,6 +60,7 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
     const found = verifierPaiementFournisseur(held, sentParts(marker));
     if (!found) return change({ precedent: { etat: 'absent', ...sent } });
     isTold = true;
+    unread = marker;
     change({ precedent: null, message: { text: found.message, attention: found.supprime } });
   });
 
@@ -71,14 +75,21 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
       void earlierSend.check();
       return () => {
         earlierSend.drop();
+        const kept = lireEcriture(PAYMENT, id);
+        // Where another station's lock has taken the sheet away from under the message, the next one tells again.
+        if (unread && !(kept && hasLeft(kept))) majEcriture(PAYMENT, id, unread);
         // Otherwise his next payment would be taken for the rest of this one.
-        if (isTold && isPartlySettled(lireEcriture(PAYMENT, id))) oublierEcriture(PAYMENT, id);
+        else if (!unread && isTold && isPartlySettled(kept)) oublierEcriture(PAYMENT, id);
         release();
       };
     },
     /** Asks the server computer about a send in doubt. */
     check: earlierSend.check,
     hide: () => change({ precedent: null }),
+    /** The user closes what he has read. */
+    markRead(): void {
+      unread = undefined;
+    },
     /** The user says that his payment is another one: it gets ids of its own. */
     startAnew(): void {
       earlierSend.drop();
@@ -97,6 +108,8 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
       confirm?: () => Promise<void>,
       isAwaited = () => true,
     ): Promise<boolean> {
+      // That an earlier payment never arrived must not be read of this one.
+      change({ precedent: null });
       const press = pressOn(PAYMENT, id);
       await confirm?.();
       // The sheet has gone meanwhile, or another user has signed in: nothing leaves in his name.
