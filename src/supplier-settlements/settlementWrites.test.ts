@@ -103,9 +103,9 @@ describe('a payment of both parts', () => {
           },
           done,
           /** Gives what the sheet says; `true` when all is paid. */
-          async pay(amounts: PartSums, isAwaited?: () => boolean) {
+          async pay(amounts: PartSums, isAwaited = () => true) {
             const entry = { amounts, treasury: bank(), method: 'check', reference: '', date: '2027-01-04' } as const;
-            const paid = session.pay(entry, (part) => done.push(part), undefined, isAwaited);
+            const paid = session.pay(entry, (part) => done.push(part), undefined, { isAwaited, isLatest: isAwaited });
             return (await wait(paid)) || session.state().message?.text;
           },
         };

@@ -159,6 +159,19 @@ const remembered: [told: string, sheet: SheetName, events: SheetSequence['events
     ['the next write travels for 70 s', 'go on', 'the phone ends the application', 'reload the page', 'go on'],
   ],
   [
+    'one part was paid by a press that another had followed, and nobody was told',
+    'supplier payment of both parts',
+    [
+      'the next write travels for 70 s',
+      'go on',
+      'the next check arrives, then the relay forgets the server',
+      'wait 61 s',
+      'go on',
+      'wait 11 min',
+      'go on',
+    ],
+  ],
+  [
     'a lock took the sheet away before anybody could read that the invoice was recorded',
     'supplier invoice',
     ['the next write travels for 70 s', 'go on', 'the phone ends the application', 'reload the page', 'go on'],

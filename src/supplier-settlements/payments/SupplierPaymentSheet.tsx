@@ -89,7 +89,7 @@ function Payment({
               onPartPaid();
             },
             () => confirmDue(settlement.id, balances, latestBalances),
-            press.isAwaited,
+            press,
           ),
         );
         if (!isPaid) return void onPartPaid();

@@ -14,6 +14,7 @@ import { entryOf } from '../../journal/record';
 import { texteReponseTardive } from '../../journal/sentences';
 import type { DocumentMessage } from '../../journal/useDocumentSend';
 import type { EnvoiPrecedent } from '../../journal/useEnvoiPrecedent';
+import type { Press } from '../../journal/useGuardedSend';
 import { createScreenState } from '../../kit/screenState';
 import type { Stop } from '../../link/platform';
 import type { SupplierSettlement } from '../../purchasing/supplierRecord';
@@ -100,13 +101,12 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
     /**
      * Tells whether every part was paid now; what else there is to say becomes the message. Fails with the sentence to show.
      * `confirm` fails when the settlement is not as the user has seen it. `onPaid`: a part that he need not type again.
-     * `isAwaited`: whether he has not pressed for another payment since.
      */
     async pay(
       entry: PaymentEntry,
       onPaid: (part: SlipPart) => void,
       confirm?: () => Promise<void>,
-      isAwaited = () => true,
+      { isAwaited, isLatest }: Pick<Press, 'isAwaited' | 'isLatest'> = ONLY_PRESS,
     ): Promise<boolean> {
       // That an earlier payment never arrived must not be read of this one.
       change({ precedent: null });
@@ -133,8 +133,11 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
       );
       if (result.error) {
         for (const part of result.recorded) onPaid(part);
+        const text = sayUnpaid(result, parts);
+        // Nobody reads the failure of a press that another one has followed, but a part of it is paid.
+        if (result.recorded.length > 0 && !isLatest()) change({ message: { text, attention: true } });
         isTold ||= result.recorded.length > 0;
-        throw new Error(sayUnpaid(result, parts));
+        throw new Error(text);
       }
       const late = isAwaited()
         ? undefined
@@ -145,6 +148,8 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
     },
   };
 }
+
+const ONLY_PRESS = { isAwaited: () => true, isLatest: () => true };
 
 /** The application has ended under the open sheet: its user is told once more which part is recorded. */
 function tellAgain(id: string): void {
