@@ -104,6 +104,15 @@ test('that nothing was recorded is told of a press itself, but not while an earl
   expect(alert()).toBe(MSG_VERIFICATION_IMPOSSIBLE);
 });
 
+test('nor when the earlier one has been recorded since', async () => {
+  await press();
+  await after(60_000);
+  await press();
+  await act(async () => sends[0]!.succeed());
+  await act(async () => sends[1]!.fail(new ErreurApi(0, 'Rien n’a été enregistré : pas de connexion')));
+  expect(alert()).toBe(MSG_VERIFICATION_IMPOSSIBLE);
+});
+
 test('a late outcome neither frees nor closes what was pressed or opened since', async () => {
   await press();
   await after(60_000);

@@ -154,6 +154,8 @@ export function createGuard(onClose: () => unknown) {
           if (waits) await earlier;
           if (!waits || (isLatest() && isOpen())) await write(press);
           if (isLatest()) lostAnswers.settled();
+          // The press that has followed it must not deny what it has recorded.
+          else if (overdue.has(me)) lostAnswers.doubt();
           end();
         } catch (error) {
           overdue.delete(me);

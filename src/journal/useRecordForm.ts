@@ -64,12 +64,14 @@ export function useRecordForm<Entries extends object, Saved>(form: RecordFormOpt
         // A sheet that was closed meanwhile writes nothing.
         if (!press.isOpen()) return;
         isInDoubt.current = true;
-        const saved = await form.save(entries, () => {
-          goOn();
+        /** What is recorded by now must not be denied, least of all by the next press. */
+        const goOnStored = () => {
           press.partStored();
-        });
+          goOn();
+        };
+        const saved = await form.save(entries, goOnStored);
         if (saved !== false) form.onSaved(saved);
-        goOn();
+        goOnStored();
         isInDoubt.current = false;
         // What was typed since is still to be saved.
         if (saved !== false && latestTyped.current === typed) press.close();

@@ -5,6 +5,7 @@ import { ErreurApi, ErreurLiaison, messageOf } from './errors';
 import { isValidIdempotencyKey } from './keys';
 import { langueInitiale } from './language';
 import { hasEcritureInDoubt, markersAreSafe } from './markers';
+import { noteOwnChange } from './ownChanges';
 import { safely } from './safely';
 import { messageErreurApi, msgSessionExpired, refusesPhone } from './serverTexts';
 import {
@@ -52,6 +53,7 @@ const msgPairingWithdrawn =
  * failure is an `ErreurApi` with the sentence to show; for a write it also tells whether something was recorded.
  */
 export function apiRequest<T = unknown>(path: string, options: ApiRequestOptions = {}): Promise<T> {
+  noteOwnChange(path, options);
   return ask(path, options, false) as Promise<T>;
 }
 

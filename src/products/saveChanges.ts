@@ -18,7 +18,11 @@ interface EditedRecord extends SavedRecord {
 /** As `saveRecord`, but nothing else of a stored record is written: a buyer may have set his price since it was read. */
 export async function saveChanges({ opening, ...record }: EditedRecord): Promise<string> {
   const { id, entry, fields } = record;
-  if (!id) return saveRecord(record);
+  if (!id) {
+    // The next press may find the record that this one has made, and must write over it what was typed back since.
+    entry.changed = Object.keys(fields);
+    return saveRecord(record);
+  }
   const isChanged = (name: string) => entry.changed?.includes(name) || !sameJson(fields[name], opening?.[name]);
   entry.changed = Object.keys(fields).filter(isChanged);
   if (entry.changed.length === 0) return id;

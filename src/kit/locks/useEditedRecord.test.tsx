@@ -3,6 +3,7 @@ import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone } from '../../../tests/support/phone';
+import { noteOwnChange } from '../../link/ownChanges';
 import { installPlatform } from '../../link/platform';
 import { DocumentLockBlocker } from './DocumentLockBlocker';
 import { useEditedRecord } from './useEditedRecord';
@@ -60,12 +61,16 @@ test('a form that waited for another station starts from what that station has s
   expect(field()).toBe('newer');
 });
 
-test('a form that is open shows its lock as lost when the record has changed under it', async () => {
+test.each([
+  ['shows its lock as lost when the record has changed under it', '3', /Verrou perdu/],
+  ['goes on when the phone itself has changed it, and the answer was lost', '4', /^$/],
+])('a form that is open %s', async (_, updatedAt, told) => {
+  noteOwnChange('/clients/C1', { body: { updatedAt: '4' } });
   await act(async () => root.render(<Edit />));
   await act(() => phone.setVisible(false));
   await act(() => phone.advance(600_000));
-  stored = { id: 'C1', phone: 'newer', updatedAt: '3' };
+  stored = { id: 'C1', phone: 'newer', updatedAt };
   await act(() => phone.setVisible(true));
-  expect(document.querySelector('[role=dialog]')?.textContent).toContain('Verrou perdu');
+  expect(document.querySelector('[role=dialog]')?.textContent ?? '').toMatch(told);
   expect(field()).toBe('new');
 });

@@ -1,5 +1,6 @@
 import { useCallback } from 'react';
 import { apiRequest } from '../../link/apiRequest';
+import { isOwnChange } from '../../link/ownChanges';
 import { recordOf, recordPath } from '../reads/reads';
 import { useRead } from '../reads/useRead';
 import { useLatest } from '../useLatest';
@@ -36,8 +37,9 @@ export function useEditedRecord<T extends StoredRecord>(collection: string, copy
       const before = shown.current;
       const after = await refresh();
       if (!after) throw new Error('The record could not be read again');
-      return before !== undefined && versionOf(before) !== versionOf(after);
-    }, [refresh, shown]),
+      const isSame = before === undefined || versionOf(before) === versionOf(after);
+      return !isSame && !isOwnChange(path, after.updatedAt);
+    }, [refresh, shown, path]),
   };
 }
 

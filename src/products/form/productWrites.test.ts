@@ -210,6 +210,20 @@ describe('a supplier of a product', () => {
   });
 });
 
+test('settings that are taken back after a lost answer do not stay as they were first typed', async () => {
+  const { business, answerTo, rows, saveWarehouseSettings } = office;
+  const opening = { minStock: 0, maxStock: 0, forPurchase: false, forSale: false };
+  const sends = { stock: {}, switches: {} };
+  const save = (typed: object, goOn = () => {}) =>
+    answerTo(
+      saveWarehouseSettings({ ...opening, ...typed }, opening, { productId: 'P1', warehouseId: '99' }, sends, goOn),
+    );
+  const loseTheSecond = () => business.levers.loseNextAnswer({ method: 'POST', path: '/product_warehouses' });
+  await expect(save({ minStock: 50 }, loseTheSecond)).rejects.toThrow('peut-être');
+  await save({});
+  expect(rows('warehouse_stock', 'warehouseId', '99')).toMatchObject([{ minStock: 0 }]);
+});
+
 test.each([
   ['warehouse_stock', 0],
   ['product_warehouses', 1],

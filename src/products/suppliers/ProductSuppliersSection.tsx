@@ -78,9 +78,11 @@ export function ProductSuppliersSection({ productId, links }: ProductSuppliersSe
           ps={edited.link}
           suppliers={suppliers.data ?? []}
           existingItems={links.data ?? []}
-          onSaved={(saved) =>
-            links.change((before) => defaultFirst(withSavedDefault(before, saved, 'isDefault'), 'isDefault'))
-          }
+          onSaved={(saved) => {
+            links.change((before) => defaultFirst(withSavedDefault(before, saved, 'isDefault'), 'isDefault'));
+            // What was not changed here was not written: a buyer may have set another price.
+            void links.refresh();
+          }}
           onDoubt={links.refresh}
           onClose={() => setEdited(undefined)}
         />

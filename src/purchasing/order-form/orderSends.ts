@@ -100,6 +100,14 @@ export function createOrderSends(supplierId: string, edited: EditedOrderReads | 
       // A 5xx does not tell what became of the order.
       if (!peutEtreEnregistre && status < 500) change({ inDoubt: read().inDoubt.filter((other) => other !== sent) });
       if (isNew && isDuplicateId(error, 'purchase_orders')) {
+        const kept = lireEcriture(NEW_ORDER, supplierId);
+        const isOfEarlierForm = read().inDoubt.some((other) => other.entry === undefined);
+        const stored = kept && isOfEarlierForm && (await readStoredOrder(order.id).catch(() => null));
+        if (kept && isOfEarlierForm && !(stored && storedOrderFingerprint(stored) === entry)) {
+          // That form has sent another order: the next press tells of it, and takes an id of its own. It has arrived by now.
+          earlier = { ...kept, creeLe: 0 };
+          throw new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
+        }
         change({ isDuplicate: true });
         throw new Error(MSG_ALREADY_STORED);
       }

@@ -42,6 +42,12 @@ const PAID_OUT = {
   message: 'Cette avance est sortie en caisse. Annulez-la pour la rembourser.',
 };
 
+/** Nobody knows yet whether that payslip is recorded. */
+const PAYSLIP_BEGUN = {
+  title: BLOCKED,
+  message: 'Une fiche de paie à reprendre en tient compte : finissez-la d’abord, ou abandonnez-la.',
+};
+
 /** The money of a payslip has left a treasury: it can neither be changed nor cancelled here. */
 export const isPaidOut = ({ treasuryId, deletedAt }: SalaryPayment): boolean => Boolean(treasuryId) && !deletedAt;
 
@@ -68,8 +74,9 @@ export function recordRemoval(entry: EditableRecord): Removal<EmployeePay> {
         id,
         refusal: asRead('advances', (advance) => {
           const { status, treasuryId } = advance;
-          if (status === 'deducted' || isBeingDeducted('salary_advances', advance))
+          if (status === 'deducted')
             return { title: IMPOSSIBLE, message: "Cette avance est déjà déduite d'un salaire." };
+          if (isBeingDeducted('salary_advances', advance)) return PAYSLIP_BEGUN;
           if (status !== 'approved' || !treasuryId) return undefined;
           return PAID_OUT;
         }),
@@ -87,7 +94,7 @@ export function recordRemoval(entry: EditableRecord): Removal<EmployeePay> {
         // One bonus cannot be told from another in the total of a payslip.
         refusal: asRead('bonuses', (bonus, { payments }) => {
           const holds = (payment: SalaryPayment) =>
-            paymentMonth(payment) === bonusMonth(bonus) && toNumber(payment.bonusTotal) > 0;
+            !payment.deletedAt && paymentMonth(payment) === bonusMonth(bonus) && toNumber(payment.bonusTotal) > 0;
           const paid = payments.find(holds);
           if (!paid) return undefined;
           return { title: BLOCKED, message: `Cette prime est incluse dans la fiche de paie ${paymentMonth(paid)}.` };
@@ -99,11 +106,11 @@ export function recordRemoval(entry: EditableRecord): Removal<EmployeePay> {
     case 'absence':
       return {
         id,
-        refusal: asRead('absences', (absence) =>
-          absence.deductedFromPaymentId || isBeingDeducted('absences', absence)
-            ? { title: BLOCKED, message: 'Cette absence est liée à une fiche de paie.' }
-            : undefined,
-        ),
+        refusal: asRead('absences', (absence) => {
+          if (absence.deductedFromPaymentId)
+            return { title: BLOCKED, message: 'Cette absence est liée à une fiche de paie.' };
+          return isBeingDeducted('absences', absence) ? PAYSLIP_BEGUN : undefined;
+        }),
         question: {
           title: "Supprimer l'absence ?",
           message: `${formatDateCourte(record.startDate)} → ${formatDateCourte(record.endDate)}`,

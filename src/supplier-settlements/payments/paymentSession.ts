@@ -133,17 +133,16 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
       );
       if (result.error) {
         for (const part of result.recorded) onPaid(part);
-        const text = sayUnpaid(result, parts);
-        // Nobody reads the failure of a press that another one has followed, but a part of it is paid.
-        if (result.recorded.length > 0 && !isLatest()) change({ message: { text, attention: true } });
-        isTold ||= result.recorded.length > 0;
-        throw new Error(text);
+        // Nobody reads the failure of a press that another one has followed.
+        isTold ||= result.recorded.length > 0 && isLatest();
+        throw new Error(sayUnpaid(result, parts));
       }
-      const late = isAwaited()
-        ? undefined
-        : { text: texteReponseTardive(paymentWords(entry.amounts)), attention: true };
+      const said = sayPaid(result, parts);
+      const late = { text: texteReponseTardive(paymentWords(entry.amounts)), attention: true };
+      // "Paiement NU enregistré" would be read of what was pressed since.
+      const news = isAwaited() || said?.attention ? said : late;
       // What he reads already stays: a late answer knows nothing of it.
-      change({ message: state().message ?? sayPaid(result, parts) ?? late });
+      change({ message: state().message ?? news });
       return state().message === undefined;
     },
   };
