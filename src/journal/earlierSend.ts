@@ -1,11 +1,20 @@
 import { answered, ask, type Find, pressOn, settleEarlier } from './delivery';
-import { isComplete, isOwn, lireEcriture, type MarqueEcriture, owesAnswer } from './marker';
+import { hasLeft, isComplete, isOwn, lireEcriture, type MarqueEcriture, majEcriture, owesAnswer } from './marker';
 
 /** What a sheet finds out about an earlier send whose user was not told what became of it. */
 export interface EarlierSend {
   state: 'checking' | 'recorded' | 'partly' | 'absent' | 'unknown';
   /** As it was when the question was asked. */
   marker: MarqueEcriture;
+}
+
+/**
+ * A sheet goes whose user may not have read that an earlier send was `found`, as another station's lock can take it away from
+ * under the message: the next one tells again.
+ */
+export function tellAgainLater(type: string, id: string, found: MarqueEcriture): void {
+  const kept = lireEcriture(type, id);
+  if (!kept || !hasLeft(kept)) majEcriture(type, id, found);
 }
 
 /** The question that a sheet asks when it opens, and again when its user wants to. `show`: null when nothing is open. */

@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useLatest } from '../kit/useLatest';
-import { watchEarlierSend } from './earlierSend';
-import { hasLeft, holdEcriture, lireEcriture, type MarqueEcriture, majEcriture, oublierEcriture } from './marker';
+import { tellAgainLater, watchEarlierSend } from './earlierSend';
+import { holdEcriture, type MarqueEcriture, oublierEcriture } from './marker';
 import { entryOf, findOne } from './record';
 import { texteMemeIdentifiant } from './sentences';
 import type { ConstatVerification } from './verifierEnregistrement';
@@ -74,10 +74,9 @@ export function envoiPrecedentControl(
   return {
     reverifier: check,
     fermer,
-    /** The sheet goes. Where another station's lock has taken it away from under the message, the next one tells again. */
+    /** The sheet goes. */
     quitter() {
-      const kept = lireEcriture(type, id);
-      if (unread && !(kept && hasLeft(kept))) majEcriture(type, id, unread);
+      if (unread) tellAgainLater(type, id, unread);
       fermer();
     },
     /** The user says that the new entry is another one: it gets ids and a key of its own. */

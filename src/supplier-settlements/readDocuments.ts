@@ -11,9 +11,10 @@ export async function readSettlementDocuments(settlementId: string): Promise<Sup
   const live = rows.filter(({ deletedAt }) => !deletedAt);
   if (!live.every(({ lines }) => isList(lines))) throw new Error('lignes de facture introuvables');
   const documents = live.map(readSupplierDocument);
-  const withoutLines = documents.filter(({ lines = [] }) => lines.length === 0);
+  const hasNoLines = ({ lines = [] }: SupplierDocument) => lines.length === 0;
+  const withoutLines = documents.filter(hasNoLines);
   return documents
-    .map((document) => (withoutLines.includes(document) ? withItsAmount(document, withoutLines) : document))
+    .map((document) => (hasNoLines(document) ? withItsAmount(document, withoutLines) : document))
     .sort((a, b) => compareTexts(b.date, a.date));
 }
 

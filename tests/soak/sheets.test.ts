@@ -20,8 +20,28 @@ test.each(Object.keys(SHEETS) as SheetName[])(
   7_200_000,
 );
 
+type Events = SheetSequence['events'];
+const FOUND_UNDER_A_LOCK: Events = [
+  'the next write travels for 70 s',
+  'go on',
+  'the phone ends the application',
+  'reload the page',
+  'go on',
+];
+const FOUND_ABSENT_TOO_EARLY: Events = [
+  'the next write is lost without a word',
+  'the next write is answered after 3 min',
+  'go on',
+  'wait 61 s',
+  'open the page again',
+  'wait 61 s',
+  'go on',
+  'wait 61 s',
+  'correct it',
+];
+
 /** Sequences that once went wrong. Add what a failure prints, and say what was behind it. */
-const remembered: [told: string, sheet: SheetName, events: SheetSequence['events']][] = [
+const remembered: [told: string, sheet: SheetName, events: Events][] = [
   [
     'the balance had changed by the payment in doubt, and its user read that nothing was recorded',
     'payment of both parts',
@@ -107,21 +127,7 @@ const remembered: [told: string, sheet: SheetName, events: SheetSequence['events
       'the phone loses its network',
     ],
   ],
-  [
-    'that an earlier entry had not arrived still stood there when it had',
-    'cash',
-    [
-      'the next write is lost without a word',
-      'the next write is answered after 3 min',
-      'go on',
-      'wait 61 s',
-      'open the page again',
-      'wait 61 s',
-      'go on',
-      'wait 61 s',
-      'correct it',
-    ],
-  ],
+  ['that an earlier entry had not arrived still stood there when it had', 'cash', FOUND_ABSENT_TOO_EARLY],
   [
     'the sheet took the cash box that it had opened for a closed one, to which the next press would add the money again',
     'opening',
@@ -138,25 +144,11 @@ const remembered: [told: string, sheet: SheetName, events: SheetSequence['events
       'go on',
     ],
   ],
-  [
-    'the same, of a payment to a supplier',
-    'supplier payment',
-    [
-      'the next write is lost without a word',
-      'the next write is answered after 3 min',
-      'go on',
-      'wait 61 s',
-      'open the page again',
-      'wait 61 s',
-      'go on',
-      'wait 61 s',
-      'correct it',
-    ],
-  ],
+  ['the same, of a payment to a supplier', 'supplier payment', FOUND_ABSENT_TOO_EARLY],
   [
     'a lock took the sheet away before anybody could read that a supplier was paid',
     'supplier payment of both parts',
-    ['the next write travels for 70 s', 'go on', 'the phone ends the application', 'reload the page', 'go on'],
+    FOUND_UNDER_A_LOCK,
   ],
   [
     'one part was paid by a press that another had followed, and nobody was told',
@@ -174,7 +166,7 @@ const remembered: [told: string, sheet: SheetName, events: SheetSequence['events
   [
     'a lock took the sheet away before anybody could read that the invoice was recorded',
     'supplier invoice',
-    ['the next write travels for 70 s', 'go on', 'the phone ends the application', 'reload the page', 'go on'],
+    FOUND_UNDER_A_LOCK,
   ],
 ];
 

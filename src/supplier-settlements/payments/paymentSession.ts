@@ -1,8 +1,7 @@
 import { MSG_NOT_SENT } from '../../collection/confirmDue';
 import { isHeard, pressOn } from '../../journal/delivery';
-import { watchEarlierSend } from '../../journal/earlierSend';
+import { tellAgainLater, watchEarlierSend } from '../../journal/earlierSend';
 import {
-  hasLeft,
   holdEcriture,
   lireEcriture,
   type MarqueEcriture,
@@ -76,11 +75,9 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
       void earlierSend.check();
       return () => {
         earlierSend.drop();
-        const kept = lireEcriture(PAYMENT, id);
-        // Where another station's lock has taken the sheet away from under the message, the next one tells again.
-        if (unread && !(kept && hasLeft(kept))) majEcriture(PAYMENT, id, unread);
+        if (unread) tellAgainLater(PAYMENT, id, unread);
         // Otherwise his next payment would be taken for the rest of this one.
-        else if (!unread && isTold && isPartlySettled(kept)) oublierEcriture(PAYMENT, id);
+        else if (isTold && isPartlySettled(lireEcriture(PAYMENT, id))) oublierEcriture(PAYMENT, id);
         release();
       };
     },
