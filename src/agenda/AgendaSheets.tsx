@@ -46,7 +46,6 @@ export function ZoneFilterSheet({ zones, slipCountsByZone, selected, onChange, o
   );
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title="Filtrer par zone"
       initialHeightPct={75}
@@ -142,7 +141,7 @@ export function SlipActionsSheet({ slip, phone, commands, onLitige, onClose }: S
     action();
   };
   return (
-    <BottomSheet open onClose={onClose} title="Actions" initialHeightPct={52}>
+    <BottomSheet onClose={onClose} title="Actions" initialHeightPct={52}>
       <SlipSubject slip={slip}>
         {rest > 0 && (
           <>

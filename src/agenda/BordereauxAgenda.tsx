@@ -222,7 +222,6 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
       )}
       {sheet?.name === 'reschedule' && (
         <RescheduleSheet
-          open
           slip={normalizeSlip(sheet.slip)}
           onSuccess={() => marquerBordereauxPerimes()}
           onClose={close}

@@ -43,7 +43,7 @@ export function AgendaPayment({ slip: serverSlip, onSuccess, onClose }: AgendaPa
     leave.current();
   }, [isGone, leave]);
   if (isReady && !isGone && !isOpen) setOpen(true);
-  if (!isOpen) return <BusyOverlay open message="Ouverture…" />;
+  if (!isOpen) return <BusyOverlay message="Ouverture…" />;
 
   const balancesOf = (of: SettlementSlip): Parts<number> => {
     if (of.documents.length === 0 || !hasAllLines(of)) {
@@ -55,7 +55,6 @@ export function AgendaPayment({ slip: serverSlip, onSuccess, onClose }: AgendaPa
   const due = balancesOf(slip);
   return (
     <SlipPaymentSheet
-      open
       slip={slip}
       productBalance={due.product}
       packagingBalance={due.packaging}

@@ -40,7 +40,6 @@ export function RecoveryReportSheet({
   const whenNone = isRead ? "Aucun encaissement aujourd'hui." : error === null ? 'Chargement…' : '—';
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title="Rapport du jour"
       initialHeightPct={88}

@@ -19,17 +19,13 @@ import { lignesDocument } from '../slips/slipRecord';
 import { ATTACH, attachNote, type PendingNote, readPendingNotes } from './deliveryNotes';
 import type { SlipChangeSheetProps } from './slipChange';
 
-/** Puts one of the customer's delivery notes on his slip. */
-export function AddBlSheet({ open, ...sheet }: SlipChangeSheetProps) {
-  return open ? <AddBl key={sheet.slip.id} {...sheet} /> : null;
-}
-
 const NOTES_WITHOUT_SEARCH = 3;
 /** So that the note is seen to leave the list. */
 const CLOSE_AFTER_MS = 600;
 
-function AddBl({ slip, onSuccess, onClose }: Omit<SlipChangeSheetProps, 'open'>) {
-  const { busy, alert, send, close } = useGuardedSend(true, onClose);
+/** Puts one of the customer's delivery notes on his slip. */
+export function AddBlSheet({ slip, onSuccess, onClose }: SlipChangeSheetProps) {
+  const { busy, alert, send, close } = useGuardedSend(onClose);
   const read = useRead({
     of: `${slip.id} ${slip.updatedAt}`,
     read: () => readPendingNotes(slip),
@@ -66,7 +62,6 @@ function AddBl({ slip, onSuccess, onClose }: Omit<SlipChangeSheetProps, 'open'>)
   );
   return (
     <BottomSheet
-      open
       onClose={close}
       title="Ajouter un BL au bordereau"
       initialHeightPct={90}

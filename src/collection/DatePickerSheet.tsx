@@ -11,7 +11,6 @@ import { dayInWords } from './dayInWords';
 import './DatePickerSheet.css';
 
 export interface DatePickerSheetProps {
-  open: boolean;
   /** The caller closes the sheet, also after `onConfirm`. */
   onClose: () => void;
   /** "2027-01-04", as all days here; the empty text for none. */
@@ -25,16 +24,12 @@ export interface DatePickerSheetProps {
   confirmLabel?: string;
 }
 
-/** A day, by a quick choice or from the calendar. */
-export function DatePickerSheet({ open, ...choice }: DatePickerSheetProps) {
-  return open ? <DatePicker key={choice.value} {...choice} /> : null;
-}
-
 /** In days after today. */
 const QUICK_CHOICES = [1, 3, 7, 15, 30, 45, 60, 90];
 const WEEKDAYS = ['Lun', 'Mar', 'Mer', 'Jeu', 'Ven', 'Sam', 'Dim'];
 
-function DatePicker({
+/** A day, by a quick choice or from the calendar. */
+export function DatePickerSheet({
   onClose,
   value,
   onConfirm,
@@ -43,7 +38,7 @@ function DatePicker({
   currentDate,
   disablePast = true,
   confirmLabel = 'Valider',
-}: Omit<DatePickerSheetProps, 'open'>) {
+}: DatePickerSheetProps) {
   const today = localDayKey(new Date(platform.now()));
   const [selected, setSelected] = useState(value);
   const [month, setMonth] = useState(monthOf(parseDateParts(value) ? value : today));
@@ -52,7 +47,6 @@ function DatePicker({
 
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title={title}
       initialHeightPct={92}

@@ -21,11 +21,6 @@ interface DocumentDetailsSheetProps extends SlipChangeSheetProps {
   doc: SlipDocument;
 }
 
-/** One document of a slip, with its receipt. A payment or a credit note can be taken off the slip again. */
-export function DocumentDetailsSheet({ open, ...sheet }: DocumentDetailsSheetProps) {
-  return open ? <DocumentDetails key={sheet.doc.id} {...sheet} /> : null;
-}
-
 const WORDS: Readonly<Record<DocumentKind, { title: string; word: string }>> = {
   invoice: { title: 'Détails facture', word: 'facture' },
   cancellation: { title: "Détails avoir d'annulation", word: "avoir d'annulation" },
@@ -37,8 +32,9 @@ const WORDS: Readonly<Record<DocumentKind, { title: string; word: string }>> = {
   payment: { title: 'Détails paiement', word: 'paiement' },
 };
 
-function DocumentDetails({ slip, doc, onSuccess, onClose }: Omit<DocumentDetailsSheetProps, 'open'>) {
-  const { busy, alert, send, close } = useGuardedSend(true, onClose);
+/** One document of a slip, with its receipt. A payment or a credit note can be taken off the slip again. */
+export function DocumentDetailsSheet({ slip, doc, onSuccess, onClose }: DocumentDetailsSheetProps) {
+  const { busy, alert, send, close } = useGuardedSend(onClose);
   const confirm = useConfirm();
   const remover = { ...usePermissions(), role: currentUser()?.role };
   const { type, number, id, amount, date, method } = doc;
@@ -62,7 +58,6 @@ function DocumentDetails({ slip, doc, onSuccess, onClose }: Omit<DocumentDetails
 
   return (
     <BottomSheet
-      open
       onClose={close}
       title={title}
       initialHeightPct={75}

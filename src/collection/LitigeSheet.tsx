@@ -13,18 +13,14 @@ interface LitigeSheetProps extends SlipChangeSheetProps {
   mode: DisputeMode;
 }
 
-/** Puts a slip in dispute, for a reason, or takes it out again. */
-export function LitigeSheet({ open, ...sheet }: LitigeSheetProps) {
-  return open ? <Litige key={sheet.slip.id} {...sheet} /> : null;
-}
-
 const TEXTS = {
   set: { title: 'Mettre en litige', button: 'Marquer en litige', failure: 'Mise en litige impossible' },
   resolve: { title: 'Résoudre le litige', button: 'Résoudre le litige', failure: 'Résolution impossible' },
 };
 const SHORTEST_REASON = 3;
 
-function Litige({ mode, ...sheet }: Omit<LitigeSheetProps, 'open'>) {
+/** Puts a slip in dispute, for a reason, or takes it out again. */
+export function LitigeSheet({ mode, ...sheet }: LitigeSheetProps) {
   const { slip } = sheet;
   const { title, button, failure } = TEXTS[mode];
   const kind = disputeKind(mode);
@@ -36,7 +32,6 @@ function Litige({ mode, ...sheet }: Omit<LitigeSheetProps, 'open'>) {
   const isSet = mode === 'set';
   return (
     <BottomSheet
-      open
       onClose={close}
       title={title}
       initialHeightPct={isSet ? 65 : 50}

@@ -94,16 +94,17 @@ export function PaymentRemoval({ payment, documents, busy, remove }: PaymentRemo
           Refusé si la caisse a été clôturée ou si un transfert sortant a été effectué depuis.
         </p>
       </div>
-      <PickerSheet
-        open={isChoosing}
-        onClose={() => setChoosing(false)}
-        title="Motif du retrait (obligatoire)"
-        options={MOTIFS_RETRAIT.paiement.map((value) => ({ value, label: MOTIF_LABELS[value], translate: 'label' }))}
-        value={motifCode}
-        onChange={setMotifCode}
-        allowEmpty
-        emptyLabel="Choisissez un motif…"
-      />
+      {isChoosing && (
+        <PickerSheet
+          onClose={() => setChoosing(false)}
+          title="Motif du retrait (obligatoire)"
+          options={MOTIFS_RETRAIT.paiement.map((value) => ({ value, label: MOTIF_LABELS[value], translate: 'label' }))}
+          value={motifCode}
+          onChange={setMotifCode}
+          allowEmpty
+          emptyLabel="Choisissez un motif…"
+        />
+      )}
     </>
   );
 }

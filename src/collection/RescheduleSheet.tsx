@@ -15,13 +15,12 @@ import { canBeDue, chosenDueDate, RESCHEDULE, rescheduleSlip, utcDayOf } from '.
 import { changeSlip, type SlipChangeSheetProps } from './slipChange';
 
 /** Puts the collection of a slip off to another day. `slip` may be as a list holds it. */
-export function RescheduleSheet({ open, ...sheet }: SlipChangeSheetProps) {
-  const { slip } = sheet;
-  // What was chosen belongs to one opening, and to the day that it replaces.
-  return open ? <Reschedule key={`${slip.id} ${chosenDueDate(slip)}`} {...sheet} /> : null;
+export function RescheduleSheet(sheet: SlipChangeSheetProps) {
+  // What was chosen belongs to the day that it replaces.
+  return <Reschedule key={chosenDueDate(sheet.slip)} {...sheet} />;
 }
 
-function Reschedule(sheet: Omit<SlipChangeSheetProps, 'open'>) {
+function Reschedule(sheet: SlipChangeSheetProps) {
   const { slip } = sheet;
   const dueDate = chosenDueDate(slip);
   const failure = 'Erreur lors de la replanification';
@@ -36,7 +35,6 @@ function Reschedule(sheet: Omit<SlipChangeSheetProps, 'open'>) {
   return (
     <>
       <BottomSheet
-        open
         onClose={close}
         title="Replanifier le recouvrement"
         initialHeightPct={70}
@@ -77,24 +75,25 @@ function Reschedule(sheet: Omit<SlipChangeSheetProps, 'open'>) {
           onChange={setNote}
         />
       </BottomSheet>
-      <DatePickerSheet
-        open={isPicking}
-        onClose={() => setPicking(false)}
-        title="Reporter le recouvrement"
-        subtitle={
-          <>
-            <CustomerName slip={slip} /> · <Num>{slip.number || slip.id}</Num>
-          </>
-        }
-        value={date}
-        currentDate={dueDate.slice(0, 10)}
-        confirmLabel="Choisir cette date"
-        onConfirm={(day) => {
-          setDate(day);
-          showAlert();
-          setPicking(false);
-        }}
-      />
+      {isPicking && (
+        <DatePickerSheet
+          onClose={() => setPicking(false)}
+          title="Reporter le recouvrement"
+          subtitle={
+            <>
+              <CustomerName slip={slip} /> · <Num>{slip.number || slip.id}</Num>
+            </>
+          }
+          value={date}
+          currentDate={dueDate.slice(0, 10)}
+          confirmLabel="Choisir cette date"
+          onConfirm={(day) => {
+            setDate(day);
+            showAlert();
+            setPicking(false);
+          }}
+        />
+      )}
     </>
   );
 }

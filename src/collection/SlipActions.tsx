@@ -35,26 +35,27 @@ export function SlipActionsFab({ actions, hideWhenEmpty = true }: { actions: Sli
           setOpen(true);
         }}
       />
-      <BottomSheet
-        open={open}
-        onClose={() => setOpen(false)}
-        title="Actions disponibles"
-        initialHeightPct={visible.length > FEW ? 70 : 50}
-      >
-        <div>
-          {visible.map((action) => (
-            <ActionSheetItem
-              key={action.id}
-              icon={action.icon}
-              label={action.label}
-              sub={action.description}
-              ton={action.color ?? 'brand'}
-              danger={action.danger}
-              onClick={() => choose(action)}
-            />
-          ))}
-        </div>
-      </BottomSheet>
+      {open && (
+        <BottomSheet
+          onClose={() => setOpen(false)}
+          title="Actions disponibles"
+          initialHeightPct={visible.length > FEW ? 70 : 50}
+        >
+          <div>
+            {visible.map((action) => (
+              <ActionSheetItem
+                key={action.id}
+                icon={action.icon}
+                label={action.label}
+                sub={action.description}
+                ton={action.color ?? 'brand'}
+                danger={action.danger}
+                onClick={() => choose(action)}
+              />
+            ))}
+          </div>
+        </BottomSheet>
+      )}
     </>
   );
 }

@@ -90,8 +90,8 @@ export function SlipCommands({ rule1368, open, onOpen, onNotice, ...shown }: Sli
           {sheet.draw({ ...shown, close, refresh })}
         </DocumentLockBlocker>
       )}
-      <SlipPackagingSheet open={open === 'packaging'} onClose={close} aggregates={aggregates} />
-      <BusyOverlay open={busy !== undefined} message={busy} />
+      {open === 'packaging' && <SlipPackagingSheet onClose={close} aggregates={aggregates} />}
+      {busy && <BusyOverlay message={busy} />}
     </>
   );
 }

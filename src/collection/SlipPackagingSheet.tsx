@@ -5,7 +5,6 @@ import { BottomSheet } from '../kit/sheets/BottomSheet';
 import type { PackagingAggregate } from '../slips/slipCalculations';
 
 interface SlipPackagingSheetProps {
-  open: boolean;
   onClose: () => void;
   aggregates: readonly PackagingAggregate[];
 }
@@ -13,10 +12,10 @@ interface SlipPackagingSheetProps {
 type Counts = Pick<PackagingAggregate, 'delivered' | 'returned' | 'remaining'>;
 
 /** Of each bottle and crate of a slip: how many went out, came back, and are still with the customer. */
-export function SlipPackagingSheet({ open, onClose, aggregates }: SlipPackagingSheetProps) {
+export function SlipPackagingSheet({ onClose, aggregates }: SlipPackagingSheetProps) {
   const sum = (field: keyof Counts | 'remainingValue') => aggregates.reduce((total, item) => total + item[field], 0);
   return (
-    <BottomSheet open={open} onClose={onClose} title="Détails emballages" initialHeightPct={75}>
+    <BottomSheet onClose={onClose} title="Détails emballages" initialHeightPct={75}>
       {aggregates.length === 0 ? (
         <EmptyState icon="packaging" title="Aucun emballage sur ce bordereau" />
       ) : (

@@ -17,7 +17,6 @@ import {
 /** What the changes of a slip's own record have in common: they rest on the slip as it is now at the server computer. */
 
 export interface SlipChangeSheetProps extends WritingSheet {
-  open: boolean;
   slip: SettlementSlip;
 }
 

@@ -70,7 +70,6 @@ export function sheetRule(open: Exclude<OpenSheet, 'packaging'>, { documents }: 
 }
 
 const changing = ({ slip, close, refresh }: SlipSheet) => ({
-  open: true,
   slip,
   onClose: close,
   onSuccess(recorded?: string) {
@@ -97,7 +96,6 @@ function Payment({
   const due = payable(balance);
   return (
     <SlipPaymentSheet
-      open
       slip={slip}
       productBalance={due.product}
       packagingBalance={due.packaging}

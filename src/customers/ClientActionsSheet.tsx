@@ -20,12 +20,7 @@ interface ClientActionsSheetProps {
 export function ClientActionsSheet({ client, isBusy, onClose, ...commands }: ClientActionsSheetProps) {
   const { can } = usePermissions();
   return (
-    <BottomSheet
-      open
-      onClose={onClose}
-      title={client.name ? <Name>{client.name}</Name> : 'Actions'}
-      initialHeightPct={45}
-    >
+    <BottomSheet onClose={onClose} title={client.name ? <Name>{client.name}</Name> : 'Actions'} initialHeightPct={45}>
       <div>
         <ActionSheetItem icon="reports" label="Voir les encours" onClick={() => commands.onSheet('outstanding')} />
         {can('settlements:payment') && (

@@ -92,7 +92,6 @@ function ClientPage({ id }: { id: string }) {
 
       {client && sheet === 'form' && (
         <ClientFormSheet
-          open
           client={client}
           onSaved={(saved) => read.change(() => saved)}
           onClose={close}

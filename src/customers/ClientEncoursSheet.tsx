@@ -15,18 +15,13 @@ import { type Accent, EncoursBreakdownSections } from './EncoursBreakdownSection
 import './ClientEncoursSheet.css';
 
 interface ClientEncoursSheetProps {
-  open: boolean;
   clientId: string | null;
   clientName?: string;
   onClose: () => void;
 }
 
 /** Where a customer stands against his ceilings, and what his debt is made of. */
-export function ClientEncoursSheet({ open, clientId, ...sheet }: ClientEncoursSheetProps) {
-  return open && <EncoursOf key={clientId} clientId={clientId} {...sheet} />;
-}
-
-function EncoursOf({ clientId, clientName, onClose }: Omit<ClientEncoursSheetProps, 'open'>) {
+export function ClientEncoursSheet({ clientId, clientName, onClose }: ClientEncoursSheetProps) {
   const { data, reading, error, refresh } = useRead({
     of: clientId ?? '',
     read: () => readCeilings(clientId!),
@@ -35,7 +30,6 @@ function EncoursOf({ clientId, clientName, onClose }: Omit<ClientEncoursSheetPro
   const [unfolded, setUnfolded] = useState(false);
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title={
         clientName ? (

@@ -21,7 +21,6 @@ export function ClientFiltersSheet({ filters, choices, onChange, onClose }: Clie
   const set = (field: Partial<ClientFilters>) => onChange({ ...filters, ...field });
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title="Filtres"
       initialHeightPct={88}

@@ -30,7 +30,6 @@ import { readClientChoices } from './clientReads';
 import { checkNameIsFree, saveClient } from './saveClient';
 
 interface ClientFormSheetProps {
-  open: boolean;
   /** None for a new one. */
   client: Client | null;
   /** Called with the customer as he was saved, before the sheet closes. */
@@ -41,18 +40,12 @@ interface ClientFormSheetProps {
 }
 
 /** Creates a customer, or corrects one while no other station does. */
-export function ClientFormSheet({ open, client, ...sheet }: ClientFormSheetProps) {
-  return open && <LockedForm key={client?.id} copy={client?.id ? client : undefined} {...sheet} />;
-}
-
-type OpenFormProps = Pick<ClientFormSheetProps, 'onSaved' | 'onClose' | 'onDoubt'>;
-
-function LockedForm({ copy, ...sheet }: OpenFormProps & { copy: Client | undefined }) {
+export function ClientFormSheet({ client: copy, ...sheet }: ClientFormSheetProps) {
   return (
     <RecordEditor
       collection="clients"
       docType="client"
-      copy={copy}
+      copy={copy ?? undefined}
       title={
         <>
           Client <Name>{copy?.name}</Name>
@@ -65,7 +58,12 @@ function LockedForm({ copy, ...sheet }: OpenFormProps & { copy: Client | undefin
   );
 }
 
-function Entries({ client, reading, ...sheet }: OpenFormProps & { client?: Client; reading: boolean }) {
+interface EntriesProps extends Omit<ClientFormSheetProps, 'client'> {
+  client: Client | undefined;
+  reading: boolean;
+}
+
+function Entries({ client, reading, ...sheet }: EntriesProps) {
   const { data: choices } = useRead({ of: 'choices', read: readClientChoices });
   const visible = entrepotsVisibles(offeredWarehouses(choices?.warehouses ?? []), currentUser());
   const choosesCategory = can('clients:set_pricing_category');

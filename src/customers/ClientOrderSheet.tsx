@@ -26,5 +26,5 @@ export function ClientOrderSheet({ client: { id, name }, close, confirm, onOutst
     });
     if (opensOrder) go(`/livraisons/order-${orderId}`);
   };
-  return <OrderFormSheet open initialClient={{ id, name }} onClose={close} onSuccess={onSuccess} />;
+  return <OrderFormSheet initialClient={{ id, name }} onClose={close} onSuccess={onSuccess} />;
 }

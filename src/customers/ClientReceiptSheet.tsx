@@ -15,5 +15,5 @@ export function ClientReceiptSheet({ client: { id, name }, close, confirm }: Cli
     });
     if (prints) printOfflineReceipt(receipt);
   };
-  return <OfflinePaymentFormSheet open presetClient={{ id, name }} onClose={close} onSaved={onSaved} />;
+  return <OfflinePaymentFormSheet presetClient={{ id, name }} onClose={close} onSaved={onSaved} />;
 }

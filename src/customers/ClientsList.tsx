@@ -48,13 +48,7 @@ export function ClientsList() {
         return <ClientFiltersSheet filters={filters} choices={view} onChange={setFilters} onClose={close} />;
       case 'form':
         return (
-          <ClientFormSheet
-            open
-            client={sheet.client ?? null}
-            onSaved={list.save}
-            onClose={close}
-            onDoubt={read.refresh}
-          />
+          <ClientFormSheet client={sheet.client ?? null} onSaved={list.save} onClose={close} onDoubt={read.refresh} />
         );
       case 'actions': {
         const { client } = sheet;

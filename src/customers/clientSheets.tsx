@@ -21,7 +21,7 @@ export type ClientSheetName = 'outstanding' | 'order' | 'receipt';
 /** The list and the customer's own page open them. */
 export const CLIENT_SHEETS: Record<ClientSheetName, (sheet: ClientSheet) => ReactNode> = {
   outstanding: ({ client: { id, name }, close }) => (
-    <ClientEncoursSheet open clientId={id} clientName={name} onClose={close} />
+    <ClientEncoursSheet clientId={id} clientName={name} onClose={close} />
   ),
   order: (sheet) => <ClientOrderSheet {...sheet} />,
   receipt: (sheet) => <ClientReceiptSheet {...sheet} />,

@@ -34,7 +34,6 @@ export function ChoixEntrepot({
   const { choix, noneHasEnough } = warehouseChoices(ligne, lignes, entrepotsLignes, entrepots, stock);
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title={
         <SheetHead onClose={onClose}>

@@ -199,7 +199,6 @@ export function DeliveriesList() {
 
       {sheet?.name === 'order' && (
         <OrderFormSheet
-          open
           onClose={close}
           onSuccess={() => {
             // It may come when the sheet is long closed, and another one open.
@@ -220,7 +219,6 @@ export function DeliveriesList() {
           onBlocked={close}
         >
           <ReceptionTransfertSheet
-            open
             transfer={sheet.transfer}
             onClose={close}
             onSuccess={lists.refresh}
@@ -230,7 +228,6 @@ export function DeliveriesList() {
       )}
       {sheet?.name === 'convert' && (
         <TransformerBlSheet
-          open
           bc={sheet.order}
           onClose={close}
           onFait={(done) => {

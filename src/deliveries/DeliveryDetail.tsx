@@ -204,16 +204,17 @@ function Conversion({ order, onChanged }: { order: Order; onChanged: () => unkno
           </Button>
         </footer>
       )}
-      <TransformerBlSheet
-        open={converted !== undefined}
-        bc={converted}
-        onClose={close}
-        onFait={(avisBl) => {
-          close();
-          go('/livraisons', { replace: true, state: { avisBl } });
-        }}
-        onHorsAttente={onChanged}
-      />
+      {converted && (
+        <TransformerBlSheet
+          bc={converted}
+          onClose={close}
+          onFait={(avisBl) => {
+            close();
+            go('/livraisons', { replace: true, state: { avisBl } });
+          }}
+          onHorsAttente={onChanged}
+        />
+      )}
     </>
   );
 }

@@ -33,7 +33,6 @@ export function FicheQuantite({ ligne, info, etatStock, onClose, onValider }: Fi
   };
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title={
         <SheetHead onClose={onClose}>

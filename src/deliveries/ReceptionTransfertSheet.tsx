@@ -13,18 +13,13 @@ import { TransferKind } from './TransferKind';
 import { TransferLines } from './TransferLines';
 
 interface ReceptionTransfertSheetProps extends WritingSheet {
-  open: boolean;
-  transfer: StockTransfer | undefined;
-}
-
-/** Receives a whole transfer into the stock of its destination. */
-export function ReceptionTransfertSheet({ open, transfer, ...sheet }: ReceptionTransfertSheetProps) {
-  return open && transfer ? <Reception key={transfer.id} transfer={transfer} {...sheet} /> : null;
+  transfer: StockTransfer;
 }
 
 const RIGHT = 'warehouses:receive_transfer';
 
-function Reception({ transfer: given, ...sheet }: { transfer: StockTransfer } & WritingSheet) {
+/** Receives a whole transfer into the stock of its destination. */
+export function ReceptionTransfertSheet({ transfer: given, ...sheet }: ReceptionTransfertSheetProps) {
   const [transfer, show] = useState(given);
   const { busy, alert, write, close } = useSheetWrite(RECEPTION, transfer.id, {
     ...sheet,
@@ -45,7 +40,6 @@ function Reception({ transfer: given, ...sheet }: { transfer: StockTransfer } & 
   const destination = <Name>{toWarehouseName || '—'}</Name>;
   return (
     <BottomSheet
-      open
       onClose={close}
       title="Réceptionner le transfert"
       initialHeightPct={92}

@@ -17,9 +17,8 @@ import { useConversion } from './useConversion';
 import './deliveries.css';
 
 interface TransformerBlSheetProps {
-  open: boolean;
   /** The order as its opener knows it: it is read again. */
-  bc: Order | undefined;
+  bc: Order;
   onClose: () => void;
   /** The order has its delivery note. Closing the sheet is up to its opener. */
   onFait: (result: ConversionResult) => void;
@@ -28,12 +27,8 @@ interface TransformerBlSheetProps {
 }
 
 /** Turns a customer's order into a delivery note. */
-export function TransformerBlSheet({ open, bc, ...sheet }: TransformerBlSheetProps) {
-  return open && bc ? <Locked key={bc.id} bc={bc} {...sheet} /> : null;
-}
-
-function Locked({ bc: listed, onClose, ...opener }: Omit<TransformerBlSheetProps, 'open'> & { bc: Order }) {
-  const guard = useGuardedSend(true, onClose);
+export function TransformerBlSheet({ bc: listed, onClose, ...opener }: TransformerBlSheetProps) {
+  const guard = useGuardedSend(onClose);
   const state = useConversion(listed, opener, guard.busy);
   const { bc, phase, conversion } = state;
   return (
@@ -82,7 +77,6 @@ function TransformerBlContenu({ conversion, bc, phase, view, enLigne, guard }: C
   return (
     <>
       <BottomSheet
-        open
         onClose={guard.close}
         title={
           <SheetHead onClose={guard.close}>

@@ -15,7 +15,6 @@ interface DocumentSheetProps extends Pick<BottomSheetProps, 'title' | 'alerteEnt
 /** A sheet that records a document. Once there is an outcome to read, it only closes. */
 export const DocumentSheet = ({ sending, ou, footer, children, ...sheet }: DocumentSheetProps) => (
   <BottomSheet
-    open
     onClose={sending.close}
     initialHeightPct={92}
     // An outcome that came late may answer it.

@@ -14,7 +14,7 @@
  *
  * - `useSheetWrite`, where its button makes one write: marker, time limit and alert, then the page is read again;
  * - `useRecordForm` for the form of a record: what is typed, its checks and its save, which may take several requests;
- * - else `useGuardedSend`, on which both stand, and `useEcriture(open, type, id)`, by which the journal knows that the user
+ * - else `useGuardedSend`, on which both stand, and `useEcriture(type, id)`, by which the journal knows that the user
  *   still sees the sheet (not for the last two calls);
  * - for the first three, the question at its opening what became of an earlier send: `useEnvoiPrecedent` for documents, which
  *   stands for `useEcriture` too, and `watchEarlierSend` for the others.

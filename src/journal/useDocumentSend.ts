@@ -28,8 +28,8 @@ interface DocumentSheet {
 
 /** The main button of an open sheet that records one document, and what became of an earlier press of it. */
 export function useDocumentSend({ type, id, check, failure, onSuccess, onClose }: DocumentSheet) {
-  const { busy, alert, showAlert, send } = useGuardedSend(true, onClose);
-  const earlier = useEnvoiPrecedent(true, type, id, check);
+  const { busy, alert, showAlert, send } = useGuardedSend(onClose);
+  const earlier = useEnvoiPrecedent(type, id, check);
   const { precedent, bloque: isBlocked } = earlier;
   const [told, setTold] = useState<DocumentMessage>();
   const message = told ?? (precedent?.etat === 'retrouve' ? { text: precedent.message, attention: false } : undefined);

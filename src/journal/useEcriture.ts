@@ -11,11 +11,11 @@ import { ecritureAEnvoyer, holdEcriture, type MarqueEcriture, majEcriture, ONE }
 export type EcritureHandle = ReturnType<typeof ecritureHandle>;
 
 /**
- * While `actif`, the form holds the marker of (type, id): the journal then knows that its user still sees what he is told. A
- * marker under which nothing has left goes with the form.
+ * The form holds the marker of (type, id): the journal then knows that its user still sees what he is told. A marker under which
+ * nothing has left goes with the form.
  */
-export function useEcriture(actif: boolean, type: string, id: string): EcritureHandle {
-  useEffect(() => (actif ? holdEcriture({ type, id }) : undefined), [actif, type, id]);
+export function useEcriture(type: string, id: string): EcritureHandle {
+  useEffect(() => holdEcriture({ type, id }), [type, id]);
   return useMemo(() => ecritureHandle(type, id), [type, id]);
 }
 

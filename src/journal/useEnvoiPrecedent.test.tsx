@@ -17,13 +17,13 @@ let checks: { answer: (finding: ConstatVerification) => void; fail: (error: Erro
 let write: EcritureHandle;
 
 /** A sheet that records a return, as far as the earlier send matters. */
-function Sheet({ open, slip = 'BRD-1' }: { open: boolean; slip?: string }) {
-  write = useEcriture(open, 'retour', slip);
+function Sheet({ slip = 'BRD-1' }: { slip?: string }) {
+  write = useEcriture('retour', slip);
   const check = () =>
     new Promise<ConstatVerification>((answer, fail) => {
       checks.push({ answer, fail });
     });
-  const { precedent, bloque, reverifier, nouveau, fermer } = useEnvoiPrecedent(open, 'retour', slip, check);
+  const { precedent, bloque, reverifier, nouveau, fermer } = useEnvoiPrecedent('retour', slip, check);
   return (
     <>
       {precedent?.etat === 'retrouve' && <MessageEnvoi texte={precedent.message} attention={false} />}
@@ -46,7 +46,7 @@ function Sheet({ open, slip = 'BRD-1' }: { open: boolean; slip?: string }) {
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 let phone: TestPhone;
 let root: ReturnType<typeof createRoot>;
-const show = (open: boolean, slip?: string) => act(async () => root.render(<Sheet open={open} slip={slip} />));
+const show = (open: boolean, slip?: string) => act(async () => root.render(open && <Sheet slip={slip} />));
 const banner = () => document.querySelector('.note')?.textContent ?? '';
 const blocked = () => document.querySelector<HTMLButtonElement>('[type=submit]')!.disabled;
 const press = (label: string) =>

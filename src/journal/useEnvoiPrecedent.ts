@@ -17,7 +17,7 @@ export type EnvoiPrecedent = {
 type Check = (marker: MarqueEcriture) => Promise<ConstatVerification>;
 
 /** Holds the sheet's marker, and checks the earlier send as soon as it opens; while `bloque`, the sheet sends nothing. */
-export function useEnvoiPrecedent(active: boolean, type: string, id: string, check: Check) {
+export function useEnvoiPrecedent(type: string, id: string, check: Check) {
   const [precedent, show] = useState<EnvoiPrecedent | null>(null);
   const latest = useLatest(check);
   const control = useMemo(
@@ -25,14 +25,13 @@ export function useEnvoiPrecedent(active: boolean, type: string, id: string, che
     [type, id, latest],
   );
   useEffect(() => {
-    if (!active) return;
     const release = holdEcriture({ type, id });
     void control.reverifier();
     return () => {
       control.quitter();
       release();
     };
-  }, [active, control, type, id]);
+  }, [control, type, id]);
   const { quitter, ...commands } = control;
   return { precedent, bloque: precedent?.etat === 'verification' || precedent?.etat === 'inconnu', ...commands };
 }

@@ -10,21 +10,20 @@ import { MSG_VERIFICATION_IMPOSSIBLE } from './record';
 import { createGuard, type Press, type SendOptions, useGuardedSend } from './useGuardedSend';
 
 interface SheetProps {
-  open: boolean;
   onClose: () => void;
   save: () => Promise<unknown>;
 }
 
 /** All that a writing sheet has to do. */
-function Sheet({ open, onClose, save }: SheetProps) {
-  const guard = useGuardedSend(open, onClose);
+function Sheet({ onClose, save }: SheetProps) {
+  const guard = useGuardedSend(onClose);
   const submit = () => guard.send((press) => save().then(press.close));
   const button = (
     <button type="button" disabled={guard.busy} onClick={submit}>
       {guard.busy ? 'Enregistrement…' : 'Enregistrer'}
     </button>
   );
-  return <BottomSheet open={open} onClose={guard.close} alerte={guard.alert} footer={button} />;
+  return <BottomSheet onClose={guard.close} alerte={guard.alert} footer={button} />;
 }
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
@@ -38,7 +37,7 @@ const save = () =>
   new Promise<void>((resolve, reject) =>
     sends.push({ succeed: resolve, fail: reject, refuse: (message) => reject(new Error(message)) }),
   );
-const show = (open: boolean) => act(async () => root.render(<Sheet open={open} onClose={onClose} save={save} />));
+const show = (open: boolean) => act(async () => root.render(open && <Sheet onClose={onClose} save={save} />));
 const button = () => document.querySelector('button')!;
 const alert = () => document.querySelector('[role=alert]')?.textContent ?? '';
 const press = () => act(async () => button().click());
@@ -147,7 +146,7 @@ function openGuard() {
 }
 
 test('a press learns that another was made since, and that its sheet has gone', async () => {
-  const { press, presses, open, end } = openGuard();
+  const { press, presses, end } = openGuard();
   const ask = () => presses.map(({ isLatest, isOpen }) => [isLatest(), isOpen()]);
   press();
   await phone.advance(60_000);
@@ -158,10 +157,9 @@ test('a press learns that another was made since, and that its sheet has gone', 
   ]);
   await phone.advance(60_000);
   end();
-  open();
   expect(ask()).toEqual([
     [false, false],
-    [false, false],
+    [true, false],
   ]);
 });
 

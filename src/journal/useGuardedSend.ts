@@ -9,7 +9,7 @@ import { sameJson } from './marker';
 /**
  * The press guard of a writing sheet: one write at a time, and a button that never stays blocked.
  *
- *   const guard = useGuardedSend(open, onClose);
+ *   const guard = useGuardedSend(onClose);
  *   const save = () => guard.send(async (press) => {
  *     await recordDocument(…);
  *     press.close();
@@ -46,7 +46,7 @@ export interface Press {
   isLatest(): boolean;
   /** The same, and its time limit has not passed. */
   holdsButton(): boolean;
-  /** The sheet still shows, in the opening in which it was pressed. */
+  /** The sheet still shows. */
   isOpen(): boolean;
   /** The user waits for this outcome: nobody has pressed since for another `choice`. */
   isAwaited(): boolean;
@@ -70,22 +70,21 @@ export interface SendOptions {
   failureText?: (error: unknown) => string;
 }
 
-/** A sheet that exists only while it is open gives `true`. */
-export function useGuardedSend(isOpen: boolean, onClose: () => unknown): GuardedSend {
+export function useGuardedSend(onClose: () => unknown): GuardedSend {
   const close = useLatest(onClose);
   const [guard] = useState(() => createGuard(() => close.current()));
   const { busy, alert } = useSyncExternalStore(guard.subscribe, guard.state);
-  useEffect(() => (isOpen ? guard.open() : undefined), [isOpen, guard]);
+  useEffect(() => guard.open(), [guard]);
   return { busy, alert, showAlert: guard.showAlert, send: guard.send, close: guard.close };
 }
 
 export function createGuard(onClose: () => unknown) {
   const { read: state, change, subscribe } = createScreenState<{ busy: boolean; alert?: string }>({ busy: false });
-  /** Changes with each press and each opening: what an earlier one has left running says nothing here. */
-  let latest: object = {};
+  /** The last press: what an earlier one has left running says nothing here. */
+  let latest: object | undefined;
   let latestChoice: unknown;
-  let opening: object | undefined;
-  let lostAnswers = watchLostAnswers();
+  let isOpen = false;
+  const lostAnswers = watchLostAnswers();
   /** The presses whose time limit has passed, and whose outcome is still to come. */
   const overdue = new Set<object>();
   /** Ends with all writes that were begun. */
@@ -94,15 +93,11 @@ export function createGuard(onClose: () => unknown) {
   return {
     state,
     subscribe,
+    /** The sheet shows, until the result is called. */
     open() {
-      opening = {};
-      if (!state().busy) {
-        latest = {};
-        lostAnswers = watchLostAnswers();
-        change({ alert: undefined });
-      }
+      isOpen = true;
       return () => {
-        opening = undefined;
+        isOpen = false;
       };
     },
     showAlert: (alert?: string) => change({ alert }),
@@ -114,13 +109,11 @@ export function createGuard(onClose: () => unknown) {
       const { timeoutMs = 60_000, timeoutText = 'Délai dépassé — vérifiez votre connexion' } = options;
       const { startsLimit, waits, choice, failureText = messageErreurEcriture } = options;
       const me = {};
-      const pressedIn = opening;
       latest = me;
       latestChoice = choice;
       change({ busy: true, alert: undefined });
 
       const isLatest = () => latest === me;
-      const isOpen = () => pressedIn !== undefined && pressedIn === opening;
       const isAwaited = () => sameJson(choice, latestChoice);
       /** The time limit has passed, or the write has ended. Both may come for one press. */
       const end = (alert?: string) => {
@@ -138,12 +131,12 @@ export function createGuard(onClose: () => unknown) {
       const press: Press = {
         isLatest,
         holdsButton: () => isLatest() && state().busy,
-        isOpen,
+        isOpen: () => isOpen,
         isAwaited,
         startLimit,
         partStored: lostAnswers.doubt,
         close() {
-          if (isOpen() && isAwaited()) onClose();
+          if (isOpen && isAwaited()) onClose();
         },
       };
 
@@ -152,7 +145,7 @@ export function createGuard(onClose: () => unknown) {
       const run = async () => {
         try {
           if (waits) await earlier;
-          if (!waits || (isLatest() && isOpen())) await write(press);
+          if (!waits || (isLatest() && isOpen)) await write(press);
           if (isLatest()) lostAnswers.settled();
           // The press that has followed it must not deny what it has recorded.
           else if (overdue.has(me)) lostAnswers.doubt();

@@ -41,7 +41,7 @@ export function useRecordForm<Entries extends object, Saved>(form: RecordFormOpt
   const latestTyped = useLatest(typed);
   const entries: Entries = { ...form.opening, ...typed };
   const isInDoubt = useRef(false);
-  const { send, ...guard } = useGuardedSend(true, () => {
+  const { send, ...guard } = useGuardedSend(() => {
     form.onClose();
     if (isInDoubt.current) form.onDoubt?.();
   });

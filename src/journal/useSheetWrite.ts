@@ -24,11 +24,11 @@ interface SheetWrite extends WritingSheet {
 
 /** The main button of an open sheet that makes one write of the journal, under the marker of (type, id). */
 export function useSheetWrite(type: string, id: string, sheet: SheetWrite) {
-  useEcriture(true, type, id);
+  useEcriture(type, id);
   /** What the page has to hear when the sheet closes. */
   const owed = useRef<'onDoubt' | 'onSuccess'>(undefined);
   const [overtaken, tell] = useState<string>();
-  const { send, ...guard } = useGuardedSend(true, () => {
+  const { send, ...guard } = useGuardedSend(() => {
     if (owed.current) sheet[owed.current]?.();
     return sheet.onClose();
   });

@@ -124,65 +124,69 @@ function Components() {
       </PullToRefresh>
       <RoundButton icon="actions" label="Actions" showsLabel onClick={() => setSheet('actions')} />
 
-      <PickerSheet
-        open={sheet === 'caisse'}
-        onClose={close}
-        title="Choisir une caisse"
-        options={TREASURIES}
-        value={treasury}
-        onChange={(chosen) => {
-          setTreasury(chosen);
-          setSheet('paiement');
-        }}
-        allowEmpty
-      />
-      <BottomSheet open={sheet === 'actions'} onClose={close} title="Actions disponibles" initialHeightPct={55}>
-        <div>
-          <ActionSheetItem
-            icon="receipts"
-            ton="success"
-            label="Ajouter un paiement"
-            sub="Encaisser un règlement client"
-            onClick={() => setSheet('paiement')}
-          />
-          <ActionSheetItem
-            icon="print"
-            ton="brand"
-            label="Imprimer 58 mm"
-            sub="Reçu thermique étroit"
-            onClick={close}
-          />
-          <ActionSheetItem icon="edit" label="Modifier" disabled onClick={close} />
-          <ActionSheetItem icon="delete" danger label="Supprimer" sub="Vérifie d’abord les liens" onClick={close} />
-        </div>
-      </BottomSheet>
-      <BottomSheet
-        open={sheet === 'paiement'}
-        onClose={close}
-        title="Ajouter un paiement"
-        initialHeightPct={88}
-        alerte="Solde de caisse insuffisant. Rien n’a été enregistré."
-        footer={
-          <>
-            <TotalLine label="Total à encaisser">
-              <Num>{formatAriary(112_450_000)}</Num>
-            </TotalLine>
-            <Button look="main" onClick={close}>
-              Encaisser <Num>{formatAriary(112_450_000)}</Num>
-            </Button>
-          </>
-        }
-      >
-        <div className="subject">
-          <p className="subject__name clamp-2">
-            <Name>{LONG_NAME}</Name>
-          </p>
-          <p className="subject__line">
-            Reste à payer <Num>{formatAriary(114_830_000)}</Num>
-          </p>
-        </div>
-        <AmountInput label="NU (Marchandise)" value={amount} onChange={setAmount} />
-      </BottomSheet>
+      {sheet === 'caisse' && (
+        <PickerSheet
+          onClose={close}
+          title="Choisir une caisse"
+          options={TREASURIES}
+          value={treasury}
+          onChange={(chosen) => {
+            setTreasury(chosen);
+            setSheet('paiement');
+          }}
+          allowEmpty
+        />
+      )}
+      {sheet === 'actions' && (
+        <BottomSheet onClose={close} title="Actions disponibles" initialHeightPct={55}>
+          <div>
+            <ActionSheetItem
+              icon="receipts"
+              ton="success"
+              label="Ajouter un paiement"
+              sub="Encaisser un règlement client"
+              onClick={() => setSheet('paiement')}
+            />
+            <ActionSheetItem
+              icon="print"
+              ton="brand"
+              label="Imprimer 58 mm"
+              sub="Reçu thermique étroit"
+              onClick={close}
+            />
+            <ActionSheetItem icon="edit" label="Modifier" disabled onClick={close} />
+            <ActionSheetItem icon="delete" danger label="Supprimer" sub="Vérifie d’abord les liens" onClick={close} />
+          </div>
+        </BottomSheet>
+      )}
+      {sheet === 'paiement' && (
+        <BottomSheet
+          onClose={close}
+          title="Ajouter un paiement"
+          initialHeightPct={88}
+          alerte="Solde de caisse insuffisant. Rien n’a été enregistré."
+          footer={
+            <>
+              <TotalLine label="Total à encaisser">
+                <Num>{formatAriary(112_450_000)}</Num>
+              </TotalLine>
+              <Button look="main" onClick={close}>
+                Encaisser <Num>{formatAriary(112_450_000)}</Num>
+              </Button>
+            </>
+          }
+        >
+          <div className="subject">
+            <p className="subject__name clamp-2">
+              <Name>{LONG_NAME}</Name>
+            </p>
+            <p className="subject__line">
+              Reste à payer <Num>{formatAriary(114_830_000)}</Num>
+            </p>
+          </div>
+          <AmountInput label="NU (Marchandise)" value={amount} onChange={setAmount} />
+        </BottomSheet>
+      )}
     </main>
   );
 }
@@ -224,9 +228,11 @@ function List() {
         </LongList>
       </PullToRefresh>
       <RoundButton icon="actions" label="Actions" showsLabel onClick={() => setOpen(true)} />
-      <BottomSheet open={open} onClose={() => setOpen(false)} title="Actions disponibles" initialHeightPct={55}>
-        <ActionSheetItem icon="print" label="Imprimer 58 mm" onClick={() => setOpen(false)} />
-      </BottomSheet>
+      {open && (
+        <BottomSheet onClose={() => setOpen(false)} title="Actions disponibles" initialHeightPct={55}>
+          <ActionSheetItem icon="print" label="Imprimer 58 mm" onClick={() => setOpen(false)} />
+        </BottomSheet>
+      )}
     </main>
   );
 }
@@ -252,18 +258,18 @@ function Sheets() {
   const [busy, setBusy] = useState(false);
   const [answer, setAnswer] = useState('');
   const button = (text: string, action: () => void) => <Button onClick={action}>{text}</Button>;
-  const sheet = (name: string, content: ReactNode) => (
-    <BottomSheet
-      open={openSheets.includes(name)}
-      onClose={() => {
-        if (!busy) setOpenSheets((before) => before.filter((other) => other !== name));
-      }}
-      title={`Feuille ${name}`}
-    >
-      {content}
-      {button('Tout fermer', () => setOpenSheets([]))}
-    </BottomSheet>
-  );
+  const sheet = (name: string, content: ReactNode) =>
+    openSheets.includes(name) && (
+      <BottomSheet
+        onClose={() => {
+          if (!busy) setOpenSheets((before) => before.filter((other) => other !== name));
+        }}
+        title={`Feuille ${name}`}
+      >
+        {content}
+        {button('Tout fermer', () => setOpenSheets([]))}
+      </BottomSheet>
+    );
   return (
     <main className="page">
       <PageHeader title="Feuilles" showBack />
@@ -307,7 +313,7 @@ function Sheets() {
         button('Ouvrir C', () => setOpenSheets(['A', 'B', 'C'])),
       )}
       {sheet('C', null)}
-      <BusyOverlay open={busy && openSheets.length === 0} message="Enregistrement…" subtitle="Ne quittez pas la page" />
+      {busy && openSheets.length === 0 && <BusyOverlay message="Enregistrement…" subtitle="Ne quittez pas la page" />}
     </main>
   );
 }

@@ -21,7 +21,7 @@ function Part({ name, children }: { name: keyof typeof parts; children?: ReactNo
   return children;
 }
 const sheet = (name: string, content?: ReactNode) => (
-  <BottomSheet open onClose={() => {}} title={name}>
+  <BottomSheet onClose={() => {}} title={name}>
     {content}
   </BottomSheet>
 );

@@ -26,7 +26,7 @@ test('a name that looks like a word of the interface stays as it is, on the page
     root.render(
       <>
         <PickerField label="Caisse" displayValue="Caisse 2" onClick={() => {}} />
-        <PickerSheet open title="Caisse" options={options} value="" onChange={() => {}} onClose={() => {}} />
+        <PickerSheet title="Caisse" options={options} value="" onChange={() => {}} onClose={() => {}} />
         <DocumentLockBlocker docType="treasury" docId="2" onBlocked={() => {}}>
           {null}
         </DocumentLockBlocker>

@@ -31,7 +31,6 @@ import type { ColisState } from './orderCatalogue';
 import { type PrixResolu, prixRemise } from './prices';
 
 export interface AjoutArticleSheetProps {
-  open: boolean;
   onClose: () => void;
   product: Product;
   packagings: readonly ProductPackaging[];
@@ -47,11 +46,6 @@ export interface AjoutArticleSheetProps {
   onReessayerColis: () => void;
 }
 
-/** Puts one article into the cart: in what package, and how many. */
-export function AjoutArticleSheet({ open, ...article }: AjoutArticleSheetProps) {
-  return open ? <Article key={article.product.id} {...article} /> : null;
-}
-
 /** A second tap within this time is the same one. */
 const ADD_GUARD_MS = 300;
 
@@ -61,7 +55,8 @@ const SOURCES: Record<PrixResolu['source'], ReactNode> = {
   product: <Chip>Tarif produit</Chip>,
 };
 
-function Article({
+/** Puts one article into the cart: in what package, and how many. */
+export function AjoutArticleSheet({
   onClose,
   product,
   packagings,
@@ -73,7 +68,7 @@ function Article({
   colisEtat,
   colisErreur,
   onReessayerColis,
-}: Omit<AjoutArticleSheetProps, 'open'>) {
+}: AjoutArticleSheetProps) {
   const [quantity, setQuantity] = useState<number | ''>(1);
   const { packaging, isLost, choose, touch } = usePackageChoice(packagings);
   const [isAdding, setIsAdding] = useState(false);
@@ -99,7 +94,6 @@ function Article({
 
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title={<Name>{product.name || '—'}</Name>}
       initialHeightPct={82}

@@ -67,7 +67,6 @@ export function ArticleSearchSheet({ entry, families, onClose }: ArticleSearchSh
       </ArticleSearch>
       {adding && stock && (
         <AjoutArticleSheet
-          open
           onClose={() => setAdding(undefined)}
           product={adding}
           packagings={packagings.get(adding.id) ?? NO_PACKAGINGS}

@@ -10,7 +10,6 @@ import { OptionRow } from '../kit/sheets/PickerSheet';
 import { useLatest } from '../kit/useLatest';
 
 export interface ChoixClientSheetProps {
-  open: boolean;
   onClose: () => void;
   /** Those that the search has found. */
   clients: readonly Client[];
@@ -26,7 +25,6 @@ export interface ChoixClientSheetProps {
 
 /** Whose order it is. */
 export function ChoixClientSheet({
-  open,
   onClose,
   clients,
   currentId,
@@ -45,7 +43,6 @@ export function ChoixClientSheet({
   const isEmpty = clients.length === 0;
   return (
     <BottomSheet
-      open={open}
       onClose={onClose}
       title="Choisir un client"
       initialHeightPct={88}

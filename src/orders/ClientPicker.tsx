@@ -20,7 +20,6 @@ export function ClientPicker({ entry, onClose, onPick }: ClientPickerProps) {
   const found = useMemo(() => searchClients(served, search), [served, search]);
   return (
     <ChoixClientSheet
-      open
       onClose={onClose}
       clients={found}
       currentId={client?.id}

@@ -38,7 +38,6 @@ export function LineEditor({ entry, opened, focusQuantite, onClose }: LineEditor
   const etatTarifs: EtatTarifs = unreadable.pricing ? { etat: 'erreur', erreur: unreadable.pricing } : tarifs;
   return (
     <ModifierLigneSheet
-      open
       onClose={onClose}
       line={line}
       focusQuantite={focusQuantite}

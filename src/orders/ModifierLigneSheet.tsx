@@ -17,7 +17,6 @@ export interface ModifierLigneSheetProps
     LineEditInput,
     'line' | 'packagings' | 'colisLisibles' | 'prixPour' | 'peutTarifLigne' | 'etatTarifs' | 'choixTarifs'
   > {
-  open: boolean;
   onClose: () => void;
   /** An absent package or tariff is unchanged; null is the single unit. */
   onSave: (quantity: number, packaging: ProductPackaging | null | undefined, tariff: ChosenTariff | undefined) => void;
@@ -30,8 +29,8 @@ export interface ModifierLigneSheetProps
 }
 
 /** Changes one line of the cart: its quantity, its package, and for some users its tariff. */
-export function ModifierLigneSheet({ open, ...edit }: ModifierLigneSheetProps) {
-  return open ? <Line key={`${edit.line.id} ${edit.line.quantity}`} {...edit} /> : null;
+export function ModifierLigneSheet(edit: ModifierLigneSheetProps) {
+  return <Line key={edit.line.quantity} {...edit} />;
 }
 
 function Line({
@@ -42,7 +41,7 @@ function Line({
   onReessayerTarifs,
   prixEnRelecture = false,
   ...input
-}: Omit<ModifierLigneSheetProps, 'open'>) {
+}: ModifierLigneSheetProps) {
   const { line, packagings, colisLisibles, peutTarifLigne, etatTarifs } = input;
   const [quantity, setQuantity] = useState<number | ''>(line.quantity);
   const [chosen, setChosen] = useState<ProductPackaging | null>();
@@ -60,7 +59,6 @@ function Line({
 
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title={line.product ? <Name>{line.product.name || '—'}</Name> : 'Modifier la quantité'}
       initialHeightPct={80}

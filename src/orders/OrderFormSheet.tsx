@@ -27,17 +27,11 @@ import { PiedBon } from './PiedBon';
 import './orders.css';
 
 export interface OrderFormSheetProps {
-  open: boolean;
   onClose: () => unknown;
   /** The order is recorded, for the customer who was chosen in it. Closing the sheet is up to its caller. */
   onSuccess: (orderId: string, clientName: string) => void;
   /** The customer on whose page the order is taken. */
   initialClient?: { id: string; name: string };
-}
-
-/** Takes a customer's order. */
-export function OrderFormSheet({ open, ...order }: OrderFormSheetProps) {
-  return open ? <Order {...order} /> : null;
 }
 
 /** What lies over the order. */
@@ -47,9 +41,10 @@ type OpenSheet =
   | { name: 'search' }
   | { name: 'line'; opened: DocumentLine; focusQuantite: boolean };
 
-function Order({ onClose, onSuccess, initialClient }: Omit<OrderFormSheetProps, 'open'>) {
+/** Takes a customer's order. */
+export function OrderFormSheet({ onClose, onSuccess, initialClient }: OrderFormSheetProps) {
   const go = useGo();
-  const guard = useGuardedSend(true, onClose);
+  const guard = useGuardedSend(onClose);
   const { entry, saving } = useOrderEntry(guard, onSuccess, initialClient?.id);
   const entered = useScreenState(entry);
   const catalogue = useScreenState(entry.catalogue);
@@ -88,7 +83,6 @@ function Order({ onClose, onSuccess, initialClient }: Omit<OrderFormSheetProps, 
   return (
     <>
       <BottomSheet
-        open
         onClose={guard.close}
         title="Nouveau bon de commande"
         initialHeightPct={95}

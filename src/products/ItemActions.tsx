@@ -23,7 +23,7 @@ export function ItemActions({ kind, item, isDeleting, ...on }: ItemActionsProps)
   const isArchived = isTrue(item.isArchived);
   const mayEdit = can(rights.edit);
   return (
-    <BottomSheet open onClose={on.onClose} title={name ? <Name>{name}</Name> : 'Actions'} initialHeightPct={40}>
+    <BottomSheet onClose={on.onClose} title={name ? <Name>{name}</Name> : 'Actions'} initialHeightPct={40}>
       <div>
         {mayEdit && !isArchived && (
           <>

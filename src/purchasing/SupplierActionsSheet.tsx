@@ -28,7 +28,6 @@ export function SupplierActionsSheet({ supplier, commands, onOrder, onEdit, onCl
   };
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title={isInList && supplier.name ? <Name>{supplier.name}</Name> : 'Actions'}
       initialHeightPct={isInList ? 48 : 42}

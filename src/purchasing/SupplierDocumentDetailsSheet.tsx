@@ -17,20 +17,14 @@ import { lineUnits, unitsPerPackageOf } from './purchaseTotals';
 import type { SupplierDocument } from './supplierRecord';
 
 interface SupplierDocumentDetailsSheetProps {
-  open: boolean;
   doc: SupplierDocument;
   onClose: () => unknown;
 }
 
 /** An invoice, a credit note or a payment, to look at. */
-export function SupplierDocumentDetailsSheet({ open, ...sheet }: SupplierDocumentDetailsSheetProps) {
-  return open ? <DocumentDetails key={sheet.doc.id} {...sheet} /> : null;
-}
-
-function DocumentDetails({ doc, onClose }: Omit<SupplierDocumentDetailsSheetProps, 'open'>) {
+export function SupplierDocumentDetailsSheet({ doc, onClose }: SupplierDocumentDetailsSheetProps) {
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title={
         <>

@@ -17,7 +17,6 @@ export function SupplierFilterSheet({ tab, filter, onChange, onClear, onClose }:
   const { value, from, to } = filter;
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title="Filtres"
       initialHeightPct={62}

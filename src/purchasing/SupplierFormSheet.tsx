@@ -12,7 +12,6 @@ import type { Supplier } from './supplierRecord';
 import { addSupplier, updateSupplier } from './supplierWrites';
 
 interface SupplierFormSheetProps {
-  open: boolean;
   /** None for a new one. */
   supplier: Supplier | null;
   /** Called with the supplier as he was saved, before the sheet closes. */
@@ -23,24 +22,21 @@ interface SupplierFormSheetProps {
 }
 
 /** Creates a supplier, or corrects one while no other station does. */
-export function SupplierFormSheet({ open, supplier, ...sheet }: SupplierFormSheetProps) {
+export function SupplierFormSheet({ supplier, ...sheet }: SupplierFormSheetProps) {
   return (
-    open && (
-      <RecordEditor
-        key={supplier?.id}
-        collection="suppliers"
-        docType="supplier"
-        copy={supplier ?? undefined}
-        title={
-          <>
-            Fournisseur <Name>{supplier?.name}</Name>
-          </>
-        }
-        onClose={sheet.onClose}
-      >
-        {(record, reading) => <Entries {...sheet} supplier={record} reading={reading} />}
-      </RecordEditor>
-    )
+    <RecordEditor
+      collection="suppliers"
+      docType="supplier"
+      copy={supplier ?? undefined}
+      title={
+        <>
+          Fournisseur <Name>{supplier?.name}</Name>
+        </>
+      }
+      onClose={sheet.onClose}
+    >
+      {(record, reading) => <Entries {...sheet} supplier={record} reading={reading} />}
+    </RecordEditor>
   );
 }
 

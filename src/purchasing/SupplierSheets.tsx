@@ -80,9 +80,9 @@ export function SupplierSheets({
         />
       );
     case 'supplier':
-      return <SupplierFormSheet open supplier={supplier} onSaved={onRefresh} onClose={close} onDoubt={onRefresh} />;
+      return <SupplierFormSheet supplier={supplier} onSaved={onRefresh} onClose={close} onDoubt={onRefresh} />;
     case 'document':
-      return <SupplierDocumentDetailsSheet open doc={sheet.document} onClose={close} />;
+      return <SupplierDocumentDetailsSheet doc={sheet.document} onClose={close} />;
     case 'order': {
       const order = orders.find(({ id }) => id === sheet.order.id) ?? sheet.order;
       return (
@@ -103,7 +103,6 @@ export function SupplierSheets({
     case 'orderForm':
       return (
         <PurchaseOrderFormSheet
-          open
           supplier={supplier}
           initialOrder={sheet.order}
           initialLines={sheet.lines}
@@ -121,7 +120,6 @@ export function SupplierSheets({
     case 'replenish':
       return (
         <AutoReplenishSheet
-          open
           supplier={supplier}
           onClose={close}
           onConfirm={(lines, warehouseId) => onSheet({ name: 'orderForm', lines, warehouseId })}
@@ -130,7 +128,6 @@ export function SupplierSheets({
     case 'merge':
       return (
         <SettlementMergeSheet
-          open
           settlements={sheet.settlements}
           onSuccess={() => {
             onMerged();
@@ -167,7 +164,6 @@ function OrderSheet({ order, confirm, onRefresh, onSettlement, ...sheet }: Order
       onBlocked={sheet.onClose}
     >
       <PurchaseOrderDetailSheet
-        open
         order={order}
         {...sheet}
         onReceived={(notice) => {

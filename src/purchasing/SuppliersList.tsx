@@ -82,7 +82,7 @@ export function SuppliersList() {
         {list()}
       </PullToRefresh>
       {sheet?.name === 'form' && (
-        <SupplierFormSheet open supplier={sheet.supplier ?? null} onSaved={refresh} onClose={close} onDoubt={refresh} />
+        <SupplierFormSheet supplier={sheet.supplier ?? null} onSaved={refresh} onClose={close} onDoubt={refresh} />
       )}
       {sheet?.name === 'actions' && (
         <SupplierActionsSheet

@@ -159,12 +159,7 @@ export function EncaissementsList() {
       </PullToRefresh>
       {mayCollect && <RoundButton label="Nouvel encaissement" onClick={() => setSheet({ name: 'entry' })} />}
 
-      <OfflinePaymentFormSheet
-        open={sheet?.name === 'entry'}
-        editing={sheet?.name === 'entry' ? sheet.editing : undefined}
-        onClose={close}
-        onSaved={onSaved}
-      />
+      {sheet?.name === 'entry' && <OfflinePaymentFormSheet editing={sheet.editing} onClose={close} onSaved={onSaved} />}
       {chosen && sheet?.name === 'actions' && (
         <ReceiptActions
           receipt={chosen}
@@ -185,12 +180,9 @@ export function EncaissementsList() {
           onDelete={() => void remove(chosen)}
         />
       )}
-      <ReconcileOfflinePaymentSheet
-        open={sheet?.name === 'reconcile'}
-        record={chosen}
-        onClose={close}
-        onDone={page.reread}
-      />
+      {chosen && sheet?.name === 'reconcile' && (
+        <ReconcileOfflinePaymentSheet record={chosen} onClose={close} onDone={page.reread} />
+      )}
     </main>
   );
 }

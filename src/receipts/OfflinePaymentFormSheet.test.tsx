@@ -17,7 +17,7 @@ const onClose = vi.fn();
 
 const CUSTOMER = { id: 'C1', name: 'Épicerie Soa' };
 const show = (entry: Partial<OfflinePaymentFormSheetProps>) =>
-  act(async () => root.render(<OfflinePaymentFormSheet open onSaved={onSaved} onClose={onClose} {...entry} />));
+  act(async () => root.render(<OfflinePaymentFormSheet onSaved={onSaved} onClose={onClose} {...entry} />));
 const after = (ms: number) => act(() => phone.advance(ms));
 const main = () => [...document.querySelectorAll('button')].find((each) => each.className.includes('button--main'))!;
 const alert = () => document.querySelector('footer [role=alert]')?.textContent ?? '';

@@ -28,7 +28,6 @@ interface NamedClient {
 }
 
 export interface OfflinePaymentFormSheetProps {
-  open: boolean;
   onClose: () => void;
   /** A receipt to correct, of which nothing is settled yet. */
   editing?: OfflinePayment | null;
@@ -38,19 +37,13 @@ export interface OfflinePaymentFormSheetProps {
   onSaved: (receipt: OfflinePayment, isNew: boolean) => void;
 }
 
-/** Takes a customer's cash, with or without a link: the receipt stays on this phone until it is settled on his slips. */
-export function OfflinePaymentFormSheet({ open, ...entry }: OfflinePaymentFormSheetProps) {
-  const { editing, presetClient } = entry;
-  // What is typed belongs to one opening, and to one receipt or customer.
-  return open ? <Entry key={[editing?.id, presetClient?.id, presetClient?.name].join()} {...entry} /> : null;
-}
-
 /** The customer picker has gone by then. */
 const AMOUNT_AFTER_MS = 430;
 
-function Entry({ onClose, editing, presetClient, onSaved }: Omit<OfflinePaymentFormSheetProps, 'open'>) {
-  const marker = useEcriture(true, 'hors-ligne', editing?.id ?? presetClient?.id ?? 'nouveau');
-  const guard = useGuardedSend(true, onClose);
+/** Takes a customer's cash, with or without a link: the receipt stays on this phone until it is settled on his slips. */
+export function OfflinePaymentFormSheet({ onClose, editing, presetClient, onSaved }: OfflinePaymentFormSheetProps) {
+  const marker = useEcriture('hors-ligne', editing?.id ?? presetClient?.id ?? 'nouveau');
+  const guard = useGuardedSend(onClose);
   const [client, setClient] = useState<NamedClient | null>(
     editing ? { id: editing.clientId, name: editing.clientName } : (presetClient ?? null),
   );
@@ -97,7 +90,6 @@ function Entry({ onClose, editing, presetClient, onSaved }: Omit<OfflinePaymentF
 
   return (
     <BottomSheet
-      open
       onClose={guard.close}
       title={editing ? "Modifier l'encaissement" : 'Encaisser (hors ligne)'}
       initialHeightPct={85}
@@ -211,15 +203,16 @@ function ClientField({ chosen, onChoose }: { chosen: NamedClient | null; onChoos
         placeholder="— Sélectionner un client —"
         onClick={() => setChoosing(true)}
       />
-      <PickerSheet
-        open={choosing}
-        onClose={() => setChoosing(false)}
-        title="Choisir un client"
-        searchable
-        options={options}
-        value={chosen?.id ?? ''}
-        onChange={(id) => onChoose({ id, name: options.find(({ value }) => value === id)?.label ?? '' })}
-      />
+      {choosing && (
+        <PickerSheet
+          onClose={() => setChoosing(false)}
+          title="Choisir un client"
+          searchable
+          options={options}
+          value={chosen?.id ?? ''}
+          onChange={(id) => onChoose({ id, name: options.find(({ value }) => value === id)?.label ?? '' })}
+        />
+      )}
     </>
   );
 }

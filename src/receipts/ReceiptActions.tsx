@@ -30,7 +30,6 @@ export function ReceiptActions({ receipt, mayCollect, online, ...on }: ReceiptAc
   const isIntact = mayCollect && isOfflinePaymentIntact(receipt);
   return (
     <BottomSheet
-      open
       onClose={on.onClose}
       initialHeightPct={45}
       title={

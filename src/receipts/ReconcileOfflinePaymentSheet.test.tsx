@@ -28,7 +28,7 @@ let reread: () => void;
 function Page() {
   const [record, setRecord] = useState(getOfflinePayment('OFP_1'));
   reread = () => setRecord(getOfflinePayment('OFP_1'));
-  return <ReconcileOfflinePaymentSheet open record={record} onClose={() => {}} onDone={reread} />;
+  return record && <ReconcileOfflinePaymentSheet record={record} onClose={() => {}} onDone={reread} />;
 }
 
 const after = (ms: number) => act(() => phone.advance(ms));

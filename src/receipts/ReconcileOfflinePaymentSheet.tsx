@@ -39,18 +39,11 @@ import {
 import { minutesAvantAbandon } from './resumeReconciliation';
 
 export interface ReconcileOfflinePaymentSheetProps {
-  open: boolean;
   /** As it is stored now. */
-  record?: OfflinePayment | null;
+  record: OfflinePayment;
   onClose: () => void;
   /** The receipts may have changed: they have to be read again. */
   onDone: () => void;
-}
-
-/** Settles a receipt on one of the customer's slips, or finishes what was interrupted. */
-export function ReconcileOfflinePaymentSheet({ open, record, ...on }: ReconcileOfflinePaymentSheetProps) {
-  // What is chosen, and what is under way, belongs to one opening and one receipt.
-  return open && record ? <Reconciliation key={record.id} record={record} {...on} /> : null;
 }
 
 const LIMIT_MS = 90_000;
@@ -62,16 +55,15 @@ const LATE_SEND = {
 };
 const LATE_RESUME = { timeoutMs: LIMIT_MS, timeoutText: 'Délai dépassé — réessayez « Reprendre la synchronisation »' };
 
-type SheetProps = Pick<ReconcileOfflinePaymentSheetProps, 'onClose' | 'onDone'> & { record: OfflinePayment };
-
-function Reconciliation({ record, onClose, onDone }: SheetProps) {
+/** Settles a receipt on one of the customer's slips, or finishes what was interrupted. */
+export function ReconcileOfflinePaymentSheet({ record, onClose, onDone }: ReconcileOfflinePaymentSheetProps) {
   const done = useLatest(onDone);
   const [session] = useState(() => openReconciliation(record, () => done.current()));
   const state = useScreenState(session);
   const { choice } = state;
   const { online } = useOnline();
   const terms = useRoundingTerms();
-  const guard = useGuardedSend(true, onClose);
+  const guard = useGuardedSend(onClose);
   const { busy, alert, showAlert } = guard;
   const sending = getSendingReconciliation(record);
 

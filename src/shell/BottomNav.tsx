@@ -39,26 +39,27 @@ export function BottomNav() {
           onClick={() => setMoreOpen(true)}
         />
       )}
-      <BottomSheet
-        open={moreOpen}
-        onClose={() => setMoreOpen(false)}
-        title="Autres pages"
-        initialHeightPct={Math.min(85, 16 + 10 * others.length)}
-      >
-        <div>
-          {others.map((item) => (
-            <MoreRow
-              key={item.id}
-              item={item}
-              active={item === current}
-              onClick={() => {
-                setMoreOpen(false);
-                choose(item, CLOSE_MORE_MS);
-              }}
-            />
-          ))}
-        </div>
-      </BottomSheet>
+      {moreOpen && (
+        <BottomSheet
+          onClose={() => setMoreOpen(false)}
+          title="Autres pages"
+          initialHeightPct={Math.min(85, 16 + 10 * others.length)}
+        >
+          <div>
+            {others.map((item) => (
+              <MoreRow
+                key={item.id}
+                item={item}
+                active={item === current}
+                onClick={() => {
+                  setMoreOpen(false);
+                  choose(item, CLOSE_MORE_MS);
+                }}
+              />
+            ))}
+          </div>
+        </BottomSheet>
+      )}
     </nav>
   );
 }

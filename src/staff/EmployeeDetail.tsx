@@ -125,7 +125,7 @@ function EmployeePage({ id }: { id: string }) {
     switch (sheet.name) {
       case 'actions':
         return (
-          <BottomSheet open onClose={close} title={<Name>{employeeName(employee)}</Name>} initialHeightPct={30}>
+          <BottomSheet onClose={close} title={<Name>{employeeName(employee)}</Name>} initialHeightPct={30}>
             {mayEdit && (
               <ActionSheetItem icon="edit" label="Modifier la fiche" onClick={() => setSheet({ name: 'form' })} />
             )}

@@ -18,7 +18,6 @@ const POSITIONS = { ...ALL, ...EMPLOYEE_POSITIONS };
 /** Each tap counts at once: the list behind follows. */
 export const EmployeeFiltersSheet = ({ isFiltered, onClose, ...filters }: EmployeeFiltersSheetProps) => (
   <BottomSheet
-    open
     onClose={onClose}
     title="Filtres"
     initialHeightPct={55}

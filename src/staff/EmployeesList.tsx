@@ -111,7 +111,7 @@ export function EmployeesList() {
       )}
       {sheet?.name === 'form' && <EmployeeFormSheet editing={sheet.employee} onSaved={read.refresh} onClose={close} />}
       {sheet?.name === 'actions' && (
-        <BottomSheet open onClose={close} title={<Name>{employeeName(sheet.employee)}</Name>} initialHeightPct={35}>
+        <BottomSheet onClose={close} title={<Name>{employeeName(sheet.employee)}</Name>} initialHeightPct={35}>
           {mayEdit && (
             <ActionSheetItem
               icon="edit"

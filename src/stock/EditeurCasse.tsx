@@ -152,27 +152,29 @@ function Pickers({ articles, employes, open, article = '', employee, onClose, on
   const employeeOptions = useMemo(() => employes.map(({ id, nom }) => ({ value: String(id), label: nom })), [employes]);
   return (
     <>
-      <PickerSheet
-        open={open === 'article'}
-        onClose={onClose}
-        title="Article"
-        searchable
-        options={articleOptions}
-        value={article}
-        onChange={(chosen) => {
-          const found = articles.find((item) => articleKey(item) === chosen);
-          if (found) onArticle(found);
-        }}
-      />
-      <PickerSheet
-        open={open === 'employe'}
-        onClose={onClose}
-        title="Employé"
-        searchable
-        options={employeeOptions}
-        value={employee}
-        onChange={onEmployee}
-      />
+      {open === 'article' && (
+        <PickerSheet
+          onClose={onClose}
+          title="Article"
+          searchable
+          options={articleOptions}
+          value={article}
+          onChange={(chosen) => {
+            const found = articles.find((item) => articleKey(item) === chosen);
+            if (found) onArticle(found);
+          }}
+        />
+      )}
+      {open === 'employe' && (
+        <PickerSheet
+          onClose={onClose}
+          title="Employé"
+          searchable
+          options={employeeOptions}
+          value={employee}
+          onChange={onEmployee}
+        />
+      )}
     </>
   );
 }

@@ -35,7 +35,6 @@ export function ItemPicker({ items, followed, tab, onTab, onChoose, onClose }: I
   );
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title="Choisir un article"
       initialHeightPct={92}

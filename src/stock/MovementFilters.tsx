@@ -16,7 +16,6 @@ interface MovementFiltersProps {
 export function MovementFilters({ kind, count, onChange, onClose }: MovementFiltersProps) {
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title="Filtres"
       initialHeightPct={70}

@@ -32,13 +32,7 @@ export function MovementQuestion(props: MovementQuestionProps) {
     onAnswer(value);
   };
   return (
-    <BottomSheet
-      open
-      onClose={() => false}
-      title={titreMouvementPendant(movements)}
-      initialHeightPct={70}
-      alerte={alert}
-    >
+    <BottomSheet onClose={() => false} title={titreMouvementPendant(movements)} initialHeightPct={70} alerte={alert}>
       <div>
         <p>Un mouvement a eu lieu sur cet article pendant que vous comptiez.</p>
         <ul className="count-moves">

@@ -57,7 +57,7 @@ export function NewFicheForm<Scope extends string, Fiche extends NewFiche>({
       list: () => calls.current.list(),
     }),
   );
-  const guard = useGuardedSend(true, () => {
+  const guard = useGuardedSend(() => {
     onClose();
     if (!guard.alert) return;
     once.settle();
@@ -78,20 +78,21 @@ export function NewFicheForm<Scope extends string, Fiche extends NewFiche>({
   };
 
   return (
-    <BottomSheet
-      open={open}
-      onClose={guard.close}
-      title={title}
-      initialHeightPct={heightPct}
-      alerte={guard.alert}
-      footer={
-        <Button look="main" busy={guard.busy} onClick={submit}>
-          Créer la fiche
-        </Button>
-      }
-    >
-      <ChoiceField label={question} options={scopes} value={scope} onChange={setScope} />
-      <Field label="Notes (facultatif)" lines={2} value={notes} onChange={setNotes} />
-    </BottomSheet>
+    open && (
+      <BottomSheet
+        onClose={guard.close}
+        title={title}
+        initialHeightPct={heightPct}
+        alerte={guard.alert}
+        footer={
+          <Button look="main" busy={guard.busy} onClick={submit}>
+            Créer la fiche
+          </Button>
+        }
+      >
+        <ChoiceField label={question} options={scopes} value={scope} onChange={setScope} />
+        <Field label="Notes (facultatif)" lines={2} value={notes} onChange={setNotes} />
+      </BottomSheet>
+    )
   );
 }

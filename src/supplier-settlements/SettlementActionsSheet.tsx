@@ -107,7 +107,7 @@ export function SettlementActionsSheet({ commands, onOpen, onClose, ...state }: 
     void commands[does]();
   };
   return (
-    <BottomSheet open onClose={onClose} title="Actions" initialHeightPct={62}>
+    <BottomSheet onClose={onClose} title="Actions" initialHeightPct={62}>
       <div>
         {settlementActions(state).map(({ does, ...action }) => (
           <ActionSheetItem

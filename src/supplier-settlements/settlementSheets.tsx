@@ -62,7 +62,7 @@ const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[
     changes: true,
     draw: ({ facts: { settlement }, supplier, onSaved, onClose }) =>
       supplier && (
-        <SupplierInvoiceSheet open settlement={settlement} supplier={supplier} onSaved={onSaved} onClose={onClose} />
+        <SupplierInvoiceSheet settlement={settlement} supplier={supplier} onSaved={onSaved} onClose={onClose} />
       ),
   },
   creditNote: {
@@ -70,7 +70,6 @@ const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[
     draw: ({ facts: { settlement }, supplier, onSaved, onClose }, { mode, invoice }) =>
       supplier && (
         <SupplierCreditNoteSheet
-          open
           mode={mode}
           sourceInvoice={invoice}
           settlement={settlement}
@@ -85,7 +84,6 @@ const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[
     restsOnDocuments: true,
     draw: ({ facts, totals, latest, onPartSaved, onSaved, onClose }) => (
       <SupplierPaymentSheet
-        open
         settlement={facts.settlement}
         balances={partsOf(totals)}
         latestBalances={async () => {
@@ -104,7 +102,6 @@ const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[
       const invoice = documents.find(({ id }) => id === document.id) ?? document;
       return (
         <MoveInvoiceSheet
-          open
           sourceSettlement={facts.settlement}
           invoice={invoice}
           settlements={facts.settlements}
@@ -121,7 +118,6 @@ const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[
     changes: true,
     draw: ({ facts, onSaved, onPartSaved, onClose }, { document }) => (
       <MoveCreditNoteSheet
-        open
         sourceSettlement={facts.settlement}
         creditNote={document}
         settlements={facts.settlements}
@@ -142,17 +138,16 @@ const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[
     ),
   },
   document: {
-    draw: ({ onClose }, { document }) => <SupplierDocumentDetailsSheet open doc={document} onClose={onClose} />,
+    draw: ({ onClose }, { document }) => <SupplierDocumentDetailsSheet doc={document} onClose={onClose} />,
   },
   statement: {
     draw: ({ facts: { settlement }, documents, totals, onClose }) => (
-      <AccountStatementSheet open settlement={settlement} documents={documents} totals={totals} onClose={onClose} />
+      <AccountStatementSheet settlement={settlement} documents={documents} totals={totals} onClose={onClose} />
     ),
   },
   packaging: {
     draw: ({ facts: { settlement }, documents, totals: { packagingPayments }, onClose }) => (
       <PackagingDetailsSheet
-        open
         invoices={documents.filter(({ type }) => type === 'invoice')}
         creditNotes={documents.filter(({ type }) => type === 'creditNote')}
         settlement={settlement}

@@ -74,7 +74,6 @@ export function CloseTreasurySheet({ treasury: read, transferTargets, relire, ..
 
   return (
     <BottomSheet
-      open
       onClose={close}
       title="Clôturer la caisse"
       initialHeightPct={92}

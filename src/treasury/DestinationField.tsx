@@ -32,20 +32,21 @@ export function DestinationField({ title, targets, chosen, onChoose, ...field }:
         }
         onClick={() => setChoosing(true)}
       />
-      <PickerSheet
-        open={choosing}
-        onClose={() => setChoosing(false)}
-        title={title}
-        options={targets.map((treasury) => ({
-          value: treasury.id,
-          label: treasury.name,
-          sublabel: treasuryType(treasury).label,
-          translate: 'sublabel',
-          icon: 'treasury',
-        }))}
-        value={chosen?.id ?? ''}
-        onChange={onChoose}
-      />
+      {choosing && (
+        <PickerSheet
+          onClose={() => setChoosing(false)}
+          title={title}
+          options={targets.map((treasury) => ({
+            value: treasury.id,
+            label: treasury.name,
+            sublabel: treasuryType(treasury).label,
+            translate: 'sublabel',
+            icon: 'treasury',
+          }))}
+          value={chosen?.id ?? ''}
+          onChange={onChoose}
+        />
+      )}
     </>
   );
 }

@@ -46,7 +46,6 @@ export function OpenTreasurySheet({ treasury: read, relire, ...sheet }: OpenTrea
 
   return (
     <BottomSheet
-      open
       onClose={close}
       title="Ouvrir la caisse"
       initialHeightPct={leftover > 0 ? 88 : 62}

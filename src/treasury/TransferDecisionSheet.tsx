@@ -59,7 +59,7 @@ function Decision({ transfer, action, treasuries, all, relire, ...sheet }: Decis
   const look = TRANSFER_ACTIONS[action];
   const texts = { failure: 'Erreur — veuillez réessayer', timeoutText: 'Délai dépassé — réessayez' };
   const { busy, alert, showAlert, close, write } = useSheetWrite(`transfert-${action}`, id, { ...sheet, ...texts });
-  useEcriture(true, 'transfert-destination', id);
+  useEcriture('transfert-destination', id);
   const receiptId = transfer.receiptId ?? '';
   const { data: receipt } = useRead({
     of: receiptId,
@@ -82,7 +82,6 @@ function Decision({ transfer, action, treasuries, all, relire, ...sheet }: Decis
 
   return (
     <BottomSheet
-      open
       onClose={close}
       title={look.title}
       initialHeightPct={92}

@@ -56,14 +56,15 @@ export function TreasuryField({ method, usable, read, chosen, onChoose }: Treasu
         }
         onClick={() => setChoosing(true)}
       />
-      <PickerSheet
-        open={choosing}
-        onClose={() => setChoosing(false)}
-        title="Choisir une caisse"
-        options={usable.map(({ id, name, balance }) => ({ value: id, label: name, sublabel: formatAriary(balance) }))}
-        value={chosen?.id ?? ''}
-        onChange={onChoose}
-      />
+      {choosing && (
+        <PickerSheet
+          onClose={() => setChoosing(false)}
+          title="Choisir une caisse"
+          options={usable.map(({ id, name, balance }) => ({ value: id, label: name, sublabel: formatAriary(balance) }))}
+          value={chosen?.id ?? ''}
+          onChange={onChoose}
+        />
+      )}
     </>
   );
 }

@@ -130,17 +130,18 @@ function AttachedWarehouse({ warehouses, chosenId, onChoose }: AttachedWarehouse
         onClick={() => setChoosing(true)}
       />
       <p className="field__help">Optionnel. Une caisse non rattachée est disponible depuis tous les entrepôts.</p>
-      <PickerSheet
-        open={choosing}
-        onClose={() => setChoosing(false)}
-        title={title}
-        options={warehouses.map(({ id, name }) => ({ value: id, label: name }))}
-        value={chosenId ?? ''}
-        onChange={onChoose}
-        searchable
-        allowEmpty
-        emptyLabel={none}
-      />
+      {choosing && (
+        <PickerSheet
+          onClose={() => setChoosing(false)}
+          title={title}
+          options={warehouses.map(({ id, name }) => ({ value: id, label: name }))}
+          value={chosenId ?? ''}
+          onChange={onChoose}
+          searchable
+          allowEmpty
+          emptyLabel={none}
+        />
+      )}
     </section>
   );
 }

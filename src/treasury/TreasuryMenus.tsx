@@ -39,7 +39,7 @@ interface MenuTexts {
 function TreasuryMenu({ title, edits, deletes, onEdit, onDelete, isDeleting, onClose }: TreasuryMenuProps & MenuTexts) {
   const { can } = usePermissions();
   return (
-    <BottomSheet open onClose={onClose} title={title} initialHeightPct={40}>
+    <BottomSheet onClose={onClose} title={title} initialHeightPct={40}>
       <div>
         {can('treasury:edit') && (
           <ActionSheetItem icon="edit" label="Modifier la caisse" sub={edits} onClick={onEdit} />
@@ -68,7 +68,7 @@ interface TreasuryPrintSheetProps {
 }
 
 export const TreasuryPrintSheet = ({ title, text, onPrint, onClose }: TreasuryPrintSheetProps) => (
-  <BottomSheet open onClose={onClose} title={title} initialHeightPct={42}>
+  <BottomSheet onClose={onClose} title={title} initialHeightPct={42}>
     <p className="is-soft">{text}</p>
     <div>
       <ActionSheetItem

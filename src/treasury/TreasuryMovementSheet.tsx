@@ -83,7 +83,6 @@ export function TreasuryMovementSheet({ treasury, type, ...sheet }: TreasuryMove
   const isFuture = Date.parse(entry.dateIso ?? '') > platform.now();
   return (
     <BottomSheet
-      open
       onClose={close}
       title={verb}
       initialHeightPct={88}

@@ -53,7 +53,6 @@ export function TreasuryTransferSheet({ fromTreasury, targets, ...sheet }: Treas
   const isTooMuch = entry.amount > balance;
   return (
     <BottomSheet
-      open
       onClose={close}
       title="Transfert inter-caisses"
       initialHeightPct={88}

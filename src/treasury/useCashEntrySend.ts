@@ -26,7 +26,7 @@ interface CashSheet<E> extends WritingSheet {
 export function useCashEntrySend<E extends { amount: number }>(sheet: CashSheet<E>) {
   const { kind, id, doubt, entry, failure, onClear, onSuccess, onDoubt, onClose } = sheet;
   const isInDoubt = useRef(false);
-  const guard = useGuardedSend(true, () => {
+  const guard = useGuardedSend(() => {
     if (isInDoubt.current) onDoubt?.();
     return onClose();
   });

@@ -28,7 +28,6 @@ import { useAmounts, usePaymentSession, useRoundingTerms } from './usePayment';
 import './SlipPaymentSheet.css';
 
 export interface SlipPaymentSheetProps {
-  open: boolean;
   slip: SettlementSlip;
   /** What the part owes, below 0 when it is overpaid. Of a refund: what may be paid back, or 0. */
   productBalance: number;
@@ -45,15 +44,10 @@ export interface SlipPaymentSheetProps {
   onClose: () => void;
 }
 
-/** Records money received on a slip, or pays an overpaid part back. */
-export function SlipPaymentSheet({ open, ...payment }: SlipPaymentSheetProps) {
-  // The amounts, the checks and the outcome belong to one opening, and to one slip.
-  return open ? <Payment key={payment.slip.id} {...payment} /> : null;
-}
-
 const MSG_TIMEOUT = 'Délai dépassé — le paiement a peut-être été enregistré. Vérifiez avant de recommencer.';
 
-function Payment({
+/** Records money received on a slip, or pays an overpaid part back. */
+export function SlipPaymentSheet({
   slip,
   productBalance,
   packagingBalance,
@@ -63,11 +57,11 @@ function Payment({
   balancesOf,
   onSuccess,
   onClose,
-}: Omit<SlipPaymentSheetProps, 'open'>) {
+}: SlipPaymentSheetProps) {
   const kind = isRefund ? 'remboursement' : 'paiement';
   const { session, state } = usePaymentSession(slip, kind, onSuccess);
   const { doubt, settled } = state;
-  const guard = useGuardedSend(true, onClose);
+  const guard = useGuardedSend(onClose);
   const { showAlert } = guard;
   useEffect(() => {
     // The alert of a second press says nothing of the next entry.
@@ -131,7 +125,6 @@ function Payment({
 
   return (
     <BottomSheet
-      open
       onClose={guard.close}
       title={isRefund ? 'Enregistrer un remboursement' : 'Enregistrer un paiement'}
       initialHeightPct={settled ? 55 : 88}

@@ -19,21 +19,17 @@ import {
   packagingTotal,
   readCatalogue,
 } from './packagingReturn';
-import { type OpenReturn, ReturnFrame, ReturnRow, type ReturnSheetProps, useReturnSend } from './ReturnFrame';
+import { ReturnFrame, ReturnRow, type ReturnSheetProps, useReturnSend } from './ReturnFrame';
 
 interface PackagingReturnSheetProps extends ReturnSheetProps {
   /** The packaging of the slip. */
   aggregates: readonly PackagingAggregate[];
 }
 
-/** Takes back bottles and crates, also more than the slip holds, and such as were never sold on it. */
-export function PackagingReturnSheet({ open, ...sheet }: PackagingReturnSheetProps) {
-  return open ? <PackagingReturn key={sheet.slip.id} {...sheet} /> : null;
-}
-
 const EMPTY = { bottles: [], crates: [] };
 
-function PackagingReturn({ aggregates, ...sheet }: OpenReturn & Pick<PackagingReturnSheetProps, 'aggregates'>) {
+/** Takes back bottles and crates, also more than the slip holds, and such as were never sold on it. */
+export function PackagingReturnSheet({ aggregates, ...sheet }: PackagingReturnSheetProps) {
   const { slip } = sheet;
   const sending = useReturnSend('retour-emballages', sheet);
   const { data: catalogue = EMPTY, loading } = useRead({ of: 'packaging', read: readCatalogue });
@@ -77,14 +73,15 @@ function PackagingReturn({ aggregates, ...sheet }: OpenReturn & Pick<PackagingRe
       ) : (
         <EmptyState icon="packaging" title="Catalogue vide" message="Aucune bouteille ou casier consigné configuré." />
       )}
-      <PickerSheet
-        open={isChoosing}
-        onClose={() => setChoosing(false)}
-        title="Entrepôt de retour"
-        options={allWarehouses.map(({ id, name }) => ({ value: String(id), label: name, icon: 'warehouse' }))}
-        value={warehouseId}
-        onChange={setWarehouseId}
-      />
+      {isChoosing && (
+        <PickerSheet
+          onClose={() => setChoosing(false)}
+          title="Entrepôt de retour"
+          options={allWarehouses.map(({ id, name }) => ({ value: String(id), label: name, icon: 'warehouse' }))}
+          value={warehouseId}
+          onChange={setWarehouseId}
+        />
+      )}
     </ReturnFrame>
   );
 }

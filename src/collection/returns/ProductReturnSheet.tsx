@@ -21,17 +21,13 @@ import {
   totalOf,
   typeReturn,
 } from './goodsReturn';
-import { type OpenReturn, ReturnFrame, ReturnRow, type ReturnSheetProps, useReturnSend } from './ReturnFrame';
+import { ReturnFrame, ReturnRow, type ReturnSheetProps, useReturnSend } from './ReturnFrame';
 import { missingData, NO_RETURN_DATA, readReturnData } from './returnData';
 import { msgLignesRelues, remapReturnDrafts } from './returnEntry';
 import { returnableLines } from './returnLimits';
 
 /** Takes back goods that were sold on a slip, with the deposit of their bottles. */
-export function ProductReturnSheet({ open, ...sheet }: ReturnSheetProps) {
-  return open ? <ProductReturn key={sheet.slip.id} {...sheet} /> : null;
-}
-
-function ProductReturn(sheet: OpenReturn) {
+export function ProductReturnSheet(sheet: ReturnSheetProps) {
   const sending = useReturnSend('retour-marchandise', sheet);
   const { showAlert } = sending;
   const { lines, reading, errors, reload } = useReturnableLines(sheet);
@@ -124,7 +120,7 @@ function ProductReturn(sheet: OpenReturn) {
 }
 
 /** All goods of the slip, as far as they can be worked out by now. */
-function useReturnableLines({ slip }: OpenReturn) {
+function useReturnableLines({ slip }: ReturnSheetProps) {
   const read = useRead({ of: slip.id, read: () => readReturnData(slip) });
   const { data = NO_RETURN_DATA, reading, refresh } = read;
   const { products, bottles, lookups, errors } = data;

@@ -22,10 +22,8 @@ export interface ReturnSheetProps extends SlipChangeSheetProps {
   onSuccess: (recorded?: string) => void;
 }
 
-export type OpenReturn = Omit<ReturnSheetProps, 'open'>;
-
 /** What one opening of a return sheet sends, and what became of it or of an earlier one. */
-export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onClose }: OpenReturn) {
+export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onClose }: ReturnSheetProps) {
   const { send, earlier, ...sending } = useDocumentSend({
     type: kind,
     id: slip.id,
@@ -55,7 +53,7 @@ export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onCl
 
 interface ReturnFrameProps {
   title: string;
-  sheet: OpenReturn;
+  sheet: ReturnSheetProps;
   sending: ReturnType<typeof useReturnSend>;
   /** Without anything to return there is no button. */
   total?: { label: string; amount: number };

@@ -42,15 +42,16 @@ export function PickedField({
         placeholder={placeholder}
         onClick={() => setChoosing(true)}
       />
-      <PickerSheet
-        open={choosing}
-        onClose={() => setChoosing(false)}
-        title={title}
-        searchable={searchable}
-        allowEmpty={mayBeEmpty}
-        emptyLabel={placeholder}
-        {...choice}
-      />
+      {choosing && (
+        <PickerSheet
+          onClose={() => setChoosing(false)}
+          title={title}
+          searchable={searchable}
+          allowEmpty={mayBeEmpty}
+          emptyLabel={placeholder}
+          {...choice}
+        />
+      )}
     </div>
   );
 }

@@ -21,7 +21,7 @@ async function open(props: Partial<DocumentLockBlockerProps> = {}) {
   await act(async () =>
     root.render(
       <DocumentLockBlocker docType="client" docId="C1" onBlocked={onBlocked} {...props}>
-        <BottomSheet open onClose={() => {}} title="Modifier le client">
+        <BottomSheet onClose={() => {}} title="Modifier le client">
           <input />
         </BottomSheet>
       </DocumentLockBlocker>,

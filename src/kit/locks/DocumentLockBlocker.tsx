@@ -42,7 +42,7 @@ export function DocumentLockBlocker({ docType, docId, relire, children, ...sheet
       </div>
       {form === 'masque' && <EditorCover />}
       {lock.sansVerrou && !blocked && <NoLockNotice />}
-      <LockSheet open={blocked} perdu={lock.perdu === true} by={lock.lockedBy ?? {}} {...sheet} />
+      {blocked && <LockSheet perdu={lock.perdu === true} by={lock.lockedBy ?? {}} {...sheet} />}
     </>
   );
 }
@@ -68,12 +68,11 @@ function NoLockNotice() {
 }
 
 interface LockSheetProps extends Pick<DocumentLockBlockerProps, 'onBlocked' | 'title' | 'phrases' | 'issue'> {
-  open: boolean;
   perdu: boolean;
   by: LockHolder;
 }
 
-function LockSheet({ open, perdu, by, onBlocked, title, phrases = {}, issue }: LockSheetProps) {
+function LockSheet({ perdu, by, onBlocked, title, phrases = {}, issue }: LockSheetProps) {
   const {
     ouvertPar = 'Ce document est ouvert par',
     sur = 'sur',
@@ -83,7 +82,6 @@ function LockSheet({ open, perdu, by, onBlocked, title, phrases = {}, issue }: L
   const since = formatHeure(by.lockedAt);
   return (
     <BottomSheet
-      open={open}
       onClose={onBlocked}
       initialHeightPct={perdu ? 65 : 55}
       title={

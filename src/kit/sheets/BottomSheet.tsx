@@ -6,7 +6,6 @@ import { Layer } from './layer';
 import { useModalBack } from './useModalBack';
 
 export interface BottomSheetProps {
-  open: boolean;
   /** The user wants to close: backdrop, drag, back button, Escape. Exactly false refuses (a write is running). */
   onClose: () => unknown;
   title?: ReactNode;
@@ -27,13 +26,8 @@ export interface BottomSheetProps {
   dismissThresholdPct?: number;
 }
 
-/** Nothing of a closed sheet exists: state that must survive its closing belongs to the caller. */
-export function BottomSheet({ open, ...sheet }: BottomSheetProps) {
-  const isTopmost = useModalBack(open, sheet.onClose);
-  return open ? <Sheet {...sheet} isTopmost={isTopmost} /> : null;
-}
-
-function Sheet({
+/** A sheet exists as long as it is open: state that must survive its closing belongs to the caller. */
+export function BottomSheet({
   onClose,
   title,
   header,
@@ -44,8 +38,8 @@ function Sheet({
   initialHeightPct = 85,
   dismissThresholdPct = 35,
   scrollRef,
-  isTopmost,
-}: Omit<BottomSheetProps, 'open'> & { isTopmost: () => boolean }) {
+}: BottomSheetProps) {
+  const isTopmost = useModalBack(true, onClose);
   const panel = useRef<HTMLElement>(null);
   const own = useRef<HTMLDivElement>(null);
   const body = scrollRef ?? own;

@@ -5,23 +5,18 @@ import { Layer } from './layer';
 import { useModalBack } from './useModalBack';
 
 export interface BusyOverlayProps {
-  open: boolean;
   message?: string;
   subtitle?: string;
 }
 
 const refuse = () => false;
 
-/** Covers the screen while a write runs. Nothing closes it but its caller. */
-export function BusyOverlay({ open, ...waiting }: BusyOverlayProps) {
-  useModalBack(open, refuse);
-  return open ? <Waiting {...waiting} /> : null;
-}
-
 /** Shorter waits need no count: it would only make them feel long. */
 const PATIENCE_S = 8;
 
-function Waiting({ message = 'Traitement…', subtitle }: Omit<BusyOverlayProps, 'open'>) {
+/** Covers the screen while a write runs. Nothing closes it but its caller. */
+export function BusyOverlay({ message = 'Traitement…', subtitle }: BusyOverlayProps) {
+  useModalBack(true, refuse);
   const card = useRef<HTMLDivElement>(null);
   const [seconds, setSeconds] = useState(0);
   // Counted, not taken from the clock: a phone often gets the right time while it sends.

@@ -33,7 +33,6 @@ export function FormSheet({
 }: FormSheetProps) {
   return (
     <BottomSheet
-      open
       onClose={form.close}
       alerte={form.alert}
       header={!reading && header}

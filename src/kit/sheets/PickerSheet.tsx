@@ -23,7 +23,6 @@ export interface PickerOption {
 }
 
 export interface PickerSheetProps {
-  open: boolean;
   onClose: () => void;
   title: string;
   options: PickerOption[];
@@ -41,12 +40,7 @@ const OPTIONS_WITHOUT_SEARCH = 5;
 /** So that the choice is seen before the sheet goes. */
 const CLOSE_AFTER_MS = 120;
 
-export function PickerSheet({ open, ...choice }: PickerSheetProps) {
-  // Search, focus and delayed close belong to one opening, and end with it. Another title is another choice.
-  return open ? <Picker key={choice.title} {...choice} /> : null;
-}
-
-function Picker({
+export function PickerSheet({
   onClose,
   title,
   options,
@@ -55,7 +49,7 @@ function Picker({
   searchable = false,
   allowEmpty = false,
   emptyLabel = '— Aucun —',
-}: Omit<PickerSheetProps, 'open'>) {
+}: PickerSheetProps) {
   const [search, setSearch] = useState('');
   const shown = useMemo(() => searchIn(options, search, ({ label, sublabel }) => [label, sublabel]), [options, search]);
 
@@ -72,7 +66,6 @@ function Picker({
   const withSearch = searchable || options.length > OPTIONS_WITHOUT_SEARCH;
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title={title}
       initialHeightPct={Math.min(85, 25 + 8 * options.length)}

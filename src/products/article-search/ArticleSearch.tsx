@@ -50,7 +50,6 @@ export function ArticleSearch({
   useEffect(() => vibrate(8), []);
   return (
     <BottomSheet
-      open
       onClose={onClose}
       initialHeightPct={95}
       header={

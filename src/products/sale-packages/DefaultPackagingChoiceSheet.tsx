@@ -26,7 +26,6 @@ export function DefaultPackagingChoiceSheet({ remplacants, ...question }: Defaul
   });
   return (
     <BottomSheet
-      open
       onClose={question.onAnnuler}
       title={question.titre}
       initialHeightPct={55}

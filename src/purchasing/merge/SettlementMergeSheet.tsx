@@ -12,7 +12,6 @@ import { MERGE, mergeKey, mergeSettlements } from './mergeSettlements';
 import { mergedAmount, mergedPeriod, validateSettlementMerge } from './settlementMerge';
 
 interface SettlementMergeSheetProps {
-  open: boolean;
   /** As they were chosen: they stay the same as long as the sheet is open. */
   settlements: readonly SupplierSettlement[];
   /** They are one now: the page reads again. It may come when the sheet is long closed. */
@@ -24,11 +23,7 @@ interface SettlementMergeSheetProps {
 }
 
 /** Makes one settlement of several. */
-export function SettlementMergeSheet({ open, ...sheet }: SettlementMergeSheetProps) {
-  return open ? <Merge {...sheet} /> : null;
-}
-
-function Merge({ settlements, onSuccess, onClose, onDoubt }: Omit<SettlementMergeSheetProps, 'open'>) {
+export function SettlementMergeSheet({ settlements, onSuccess, onClose, onDoubt }: SettlementMergeSheetProps) {
   const mergedId = useRef<string>(undefined);
   const { busy, alert, write, close } = useSheetWrite(MERGE, mergeKey(settlements), {
     failure: 'Une erreur est survenue lors de la fusion des bordereaux',
@@ -45,7 +40,6 @@ function Merge({ settlements, onSuccess, onClose, onDoubt }: Omit<SettlementMerg
   const counted = count > 1 ? `${count} bordereaux` : `${count} bordereau`;
   return (
     <BottomSheet
-      open
       onClose={close}
       title={count > 1 ? `Fusionner ${count} bordereaux` : `Fusionner ${count} bordereau`}
       initialHeightPct={88}

@@ -88,7 +88,6 @@ export function AddArticleSheet({
 
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title={existing ? 'Modifier' : 'Ajouter'}
       initialHeightPct={88}

@@ -30,7 +30,6 @@ export function DestinationWarehouseSheet({
 }: DestinationWarehouseSheetProps) {
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title="Entrepôt destinataire"
       initialHeightPct={Math.min(85, 34 + 9 * options.length)}

@@ -81,7 +81,6 @@ export function PurchaseLineSheet({ entry, price, line, standing, family, ...she
 
   return (
     <BottomSheet
-      open
       onClose={close}
       title="Modifier la ligne"
       initialHeightPct={88}

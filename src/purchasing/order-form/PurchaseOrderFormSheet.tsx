@@ -28,8 +28,7 @@ import { SheetSubtitle } from './SheetSubtitle';
 import { TransportFeeSheet } from './TransportFeeSheet';
 import { usePurchaseForm } from './usePurchaseForm';
 
-export interface PurchaseOrderFormSheetProps {
-  open: boolean;
+interface PurchaseOrderFormSheetProps {
   supplier: Pick<Supplier, 'id' | 'name'>;
   /** The order to change, as the page has it; none for a new one. */
   initialOrder?: PurchaseOrder;
@@ -43,13 +42,13 @@ export interface PurchaseOrderFormSheetProps {
 }
 
 /** Takes an order to a supplier, or changes one that is still open. */
-export function PurchaseOrderFormSheet({ open, ...form }: PurchaseOrderFormSheetProps) {
-  return open ? <PurchaseForm key={form.initialOrder?.id} {...form} /> : null;
-}
-
-type FormProps = Omit<PurchaseOrderFormSheetProps, 'open'>;
-
-function PurchaseForm({ supplier, initialOrder: order, onClose, onSuccess, ...begun }: FormProps) {
+export function PurchaseOrderFormSheet({
+  supplier,
+  initialOrder: order,
+  onClose,
+  onSuccess,
+  ...begun
+}: PurchaseOrderFormSheetProps) {
   const opened = { supplier, order, lines: begun.initialLines, warehouseId: begun.initialWarehouseId };
   const form = usePurchaseForm(opened, { onClose, onSuccess });
   const { edited } = form.entry;
@@ -121,7 +120,6 @@ function FormContent({ entry, press, price, ...form }: ReturnType<typeof usePurc
   return (
     <>
       <BottomSheet
-        open
         onClose={form.close}
         title={
           <SheetHead onClose={form.close}>

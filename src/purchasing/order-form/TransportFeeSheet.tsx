@@ -53,7 +53,6 @@ export function TransportFeeSheet({ fee, counts, kept, onChange, onClose }: Tran
 
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title="Frais de transport"
       initialHeightPct={hasAmount ? 88 : 64}

@@ -28,7 +28,7 @@ export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Ope
   const succeed = useLatest(onSuccess);
   const isNew = opened.order === undefined;
   const leave = () => onClose(form.press.mayHaveChanged());
-  const guard = useGuardedSend(true, leave);
+  const guard = useGuardedSend(leave);
   const [form] = useState(() => {
     const surroundings = { warehouses: allWarehouses, allowedIds: allowedWarehouseIds, activeId: warehouseId };
     const entry = createPurchaseEntry(opened, surroundings);

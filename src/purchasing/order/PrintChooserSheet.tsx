@@ -3,7 +3,6 @@ import { BottomSheet } from '../../kit/sheets/BottomSheet';
 import type { OrderPaper, OrderPrintKind } from './purchaseOrderPage';
 
 interface PrintChooserSheetProps {
-  open: boolean;
   /** There is a delivery note only of an order that was received. */
   isReceived: boolean;
   onPrint: (kind: OrderPrintKind, paper: OrderPaper) => void;
@@ -11,7 +10,7 @@ interface PrintChooserSheetProps {
 }
 
 /** Asks which document of an order to print, and on what paper. */
-export function PrintChooserSheet({ open, isReceived, onPrint, onClose }: PrintChooserSheetProps) {
+export function PrintChooserSheet({ isReceived, onPrint, onClose }: PrintChooserSheetProps) {
   const papers = (kind: OrderPrintKind, isDisabled: boolean) => (
     <div className="buttons">
       <Button disabled={isDisabled} onClick={() => onPrint(kind, 'A4L')}>
@@ -24,7 +23,6 @@ export function PrintChooserSheet({ open, isReceived, onPrint, onClose }: PrintC
   );
   return (
     <BottomSheet
-      open={open}
       onClose={onClose}
       title="Imprimer le document"
       initialHeightPct={56}

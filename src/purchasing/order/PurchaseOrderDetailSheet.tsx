@@ -19,7 +19,6 @@ import type { OrderPaper, OrderPrintKind } from './purchaseOrderPage';
 import { receptionNotice } from './reception';
 
 interface PurchaseOrderDetailSheetProps {
-  open: boolean;
   order: PurchaseOrder;
   onClose: () => unknown;
   /**
@@ -41,13 +40,9 @@ interface PurchaseOrderDetailSheetProps {
 }
 
 /** One purchase order, and what can be done with it. */
-export function PurchaseOrderDetailSheet({ open, ...sheet }: PurchaseOrderDetailSheetProps) {
-  return open ? <OrderDetail key={sheet.order.id} {...sheet} /> : null;
-}
-
-function OrderDetail({ order, onClose, ...page }: Omit<PurchaseOrderDetailSheetProps, 'open'>) {
+export function PurchaseOrderDetailSheet({ order, onClose, ...page }: PurchaseOrderDetailSheetProps) {
   const isInDoubt = useRef(false);
-  const { busy, alert, send, close } = useGuardedSend(true, () => {
+  const { busy, alert, send, close } = useGuardedSend(() => {
     if (isInDoubt.current) page.onDoubt();
     return onClose();
   });
@@ -56,7 +51,7 @@ function OrderDetail({ order, onClose, ...page }: Omit<PurchaseOrderDetailSheetP
   const [opened, open] = useState<'print' | 'reception'>();
   const closeInner = () => open(undefined);
   const confirm = useConfirm();
-  useEcriture(true, INVOICING, order.id);
+  useEcriture(INVOICING, order.id);
 
   const print = (kind: OrderPrintKind, paper: OrderPaper) => {
     closeInner();
@@ -89,7 +84,6 @@ function OrderDetail({ order, onClose, ...page }: Omit<PurchaseOrderDetailSheetP
   const isInvoicing = busy && running === 'invoice';
   return (
     <BottomSheet
-      open
       onClose={close}
       title={<Name>{orderDisplayNumber(order) || '—'}</Name>}
       initialHeightPct={92}
@@ -131,14 +125,15 @@ function OrderDetail({ order, onClose, ...page }: Omit<PurchaseOrderDetailSheetP
       }
     >
       <PurchaseOrderView order={order} />
-      <PrintChooserSheet open={opened === 'print'} isReceived={isReceived} onPrint={print} onClose={closeInner} />
-      <PurchaseReceptionSheet
-        open={opened === 'reception'}
-        order={order}
-        onSuccess={(answer) => page.onReceived(receptionNotice(order, answer))}
-        onClose={(isDone) => (isDone ? onClose() : closeInner())}
-        onDoubt={page.onDoubt}
-      />
+      {opened === 'print' && <PrintChooserSheet isReceived={isReceived} onPrint={print} onClose={closeInner} />}
+      {opened === 'reception' && (
+        <PurchaseReceptionSheet
+          order={order}
+          onSuccess={(answer) => page.onReceived(receptionNotice(order, answer))}
+          onClose={(isDone) => (isDone ? onClose() : closeInner())}
+          onDoubt={page.onDoubt}
+        />
+      )}
     </BottomSheet>
   );
 }

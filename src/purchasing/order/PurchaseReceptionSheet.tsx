@@ -24,7 +24,6 @@ import { destinationsOf } from './reception';
 import './reception.css';
 
 interface PurchaseReceptionSheetProps {
-  open: boolean;
   order: PurchaseOrder;
   /** The goods are in. It may come long after the sheet was closed. */
   onSuccess: (answer: ReceptionAnswer) => unknown;
@@ -34,11 +33,7 @@ interface PurchaseReceptionSheetProps {
 }
 
 /** Receives a whole order into a warehouse. */
-export function PurchaseReceptionSheet({ open, ...sheet }: PurchaseReceptionSheetProps) {
-  return open ? <Reception key={sheet.order.id} {...sheet} /> : null;
-}
-
-function Reception({ order: given, onSuccess, onClose, onDoubt }: Omit<PurchaseReceptionSheetProps, 'open'>) {
+export function PurchaseReceptionSheet({ order: given, onSuccess, onClose, onDoubt }: PurchaseReceptionSheetProps) {
   const answer = useRef<ReceptionAnswer>(undefined);
   const { busy, alert, write, close } = useSheetWrite(RECEPTION, given.id, {
     failure: 'Erreur lors de la réception',
@@ -67,7 +62,6 @@ function Reception({ order: given, onSuccess, onClose, onDoubt }: Omit<PurchaseR
 
   return (
     <BottomSheet
-      open
       onClose={close}
       title={
         <>
@@ -148,14 +142,15 @@ function Destination({ offered, notices, value, isDisabled, onChange }: Destinat
       {notices.map((notice) => (
         <Note key={notice} tone="info" text={notice} />
       ))}
-      <PickerSheet
-        open={isChoosing}
-        onClose={() => setChoosing(false)}
-        title="Entrepôt destinataire"
-        options={offered.map(({ id, name }) => ({ value: id, label: name }))}
-        value={value}
-        onChange={onChange}
-      />
+      {isChoosing && (
+        <PickerSheet
+          onClose={() => setChoosing(false)}
+          title="Entrepôt destinataire"
+          options={offered.map(({ id, name }) => ({ value: id, label: name }))}
+          value={value}
+          onChange={onChange}
+        />
+      )}
     </>
   );
 }

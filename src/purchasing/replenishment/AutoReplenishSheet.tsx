@@ -22,16 +22,10 @@ import { estimatedTotal, orderedOf, type ReplenishMode } from './replenishment';
 import { createReplenishSession, type Replenishment, type ReplenishSession } from './replenishSession';
 
 interface AutoReplenishSheetProps {
-  open: boolean;
   supplier: Pick<Supplier, 'id' | 'name'>;
   onClose: () => void;
   /** What a new order begins with. */
   onConfirm: (lines: readonly DocumentLine[], warehouseId: string) => void;
-}
-
-/** Works out what runs short in a warehouse, and hands it on to a new order. */
-export function AutoReplenishSheet({ open, ...sheet }: AutoReplenishSheetProps) {
-  return open ? <Replenish {...sheet} /> : null;
 }
 
 const MODES: readonly { value: ReplenishMode; label: string; help: string }[] = [
@@ -40,7 +34,8 @@ const MODES: readonly { value: ReplenishMode; label: string; help: string }[] = 
   { value: 'custom', label: 'Seuil personnalisé', help: 'Définir un % de remplissage' },
 ];
 
-function Replenish({ supplier, onClose, onConfirm }: Omit<AutoReplenishSheetProps, 'open'>) {
+/** Works out what runs short in a warehouse, and hands it on to a new order. */
+export function AutoReplenishSheet({ supplier, onClose, onConfirm }: AutoReplenishSheetProps) {
   const [session] = useState(() => createReplenishSession(supplier));
   const state = useScreenState(session);
   useEffect(() => session.open(), [session]);
@@ -58,7 +53,6 @@ function Replenish({ supplier, onClose, onConfirm }: Omit<AutoReplenishSheetProp
 
   return (
     <BottomSheet
-      open
       onClose={close}
       title="Réapprovisionnement automatique"
       initialHeightPct={95}

@@ -21,7 +21,7 @@ export function RecordMenu({ entry, mayPay, onPrint, onEdit, onDelete, onClose }
   const isPayment = entry.kind === 'payment';
   const isLocked = isPayment && isPaidOut(entry.record);
   return (
-    <BottomSheet open onClose={onClose} title={TITLES[entry.kind]} initialHeightPct={35}>
+    <BottomSheet onClose={onClose} title={TITLES[entry.kind]} initialHeightPct={35}>
       {isPayment && <ActionSheetItem icon="print" label="Imprimer le bulletin" onClick={onPrint} />}
       {(!isPayment || (mayPay && !isLocked)) && (
         <>

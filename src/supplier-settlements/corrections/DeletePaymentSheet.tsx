@@ -23,7 +23,6 @@ export function DeletePaymentSheet({ payment, busy, onDelete, onClose }: DeleteP
   const close = () => (busy ? false : onClose());
   return (
     <BottomSheet
-      open
       onClose={close}
       title="Supprimer le paiement ?"
       initialHeightPct={55}

@@ -16,7 +16,6 @@ import { refusCibleDeplacement } from './invoiceRules';
 import { TargetList } from './TargetList';
 
 interface MoveCreditNoteSheetProps {
-  open: boolean;
   sourceSettlement: SupplierSettlement;
   creditNote: SupplierDocument;
   /** All of the supplier. */
@@ -29,18 +28,14 @@ interface MoveCreditNoteSheetProps {
 }
 
 /** Moves a credit note to another settlement of its supplier, by one tap on it. */
-export function MoveCreditNoteSheet({ open, ...sheet }: MoveCreditNoteSheetProps) {
-  return open ? <Move key={sheet.creditNote.id} {...sheet} /> : null;
-}
-
-function Move({
+export function MoveCreditNoteSheet({
   sourceSettlement,
   creditNote,
   settlements,
   onMoved,
   onClose,
   onDoubt,
-}: Omit<MoveCreditNoteSheetProps, 'open'>) {
+}: MoveCreditNoteSheetProps) {
   const { busy, alert, write, close } = useSheetWrite(CREDIT_NOTE_MOVE, creditNote.id, {
     failure: 'Erreur lors du déplacement',
     timeoutText: MSG_MOVE_IN_DOUBT,
@@ -57,7 +52,6 @@ function Move({
   };
   return (
     <BottomSheet
-      open
       onClose={close}
       title="Déplacer l'avoir"
       initialHeightPct={88}

@@ -16,7 +16,6 @@ import { refusCibleDeplacement, type VerdictFacture } from './invoiceRules';
 import { TargetList } from './TargetList';
 
 interface MoveInvoiceSheetProps {
-  open: boolean;
   sourceSettlement: SupplierSettlement;
   invoice: SupplierDocument;
   /** All of the supplier. */
@@ -30,11 +29,6 @@ interface MoveInvoiceSheetProps {
   onClose: () => unknown;
 }
 
-/** Chooses the settlement to which an invoice goes, and shows what both will owe then. */
-export function MoveInvoiceSheet({ open, ...sheet }: MoveInvoiceSheetProps) {
-  return open ? <Move key={sheet.invoice.id} {...sheet} /> : null;
-}
-
 /** A destination, with what it owes before and after: nothing while that is being read, null when it could not be. */
 interface Choice {
   target: SupplierSettlement;
@@ -42,7 +36,8 @@ interface Choice {
   balances?: { before: number; after: number } | null;
 }
 
-function Move(sheet: Omit<MoveInvoiceSheetProps, 'open'>) {
+/** Chooses the settlement to which an invoice goes, and shows what both will owe then. */
+export function MoveInvoiceSheet(sheet: MoveInvoiceSheetProps) {
   const { sourceSettlement, invoice, settlements, verdict, busy, onClose } = sheet;
   const [search, setSearch] = useState('');
   const { choice, choose } = useChoice(invoice);
@@ -51,7 +46,6 @@ function Move(sheet: Omit<MoveInvoiceSheetProps, 'open'>) {
   const close = () => (busy ? false : onClose());
   return (
     <BottomSheet
-      open
       onClose={close}
       title={TITLE_MOVE}
       initialHeightPct={82}
@@ -133,7 +127,7 @@ function useChoice(invoice: SupplierDocument) {
   return { choice, choose };
 }
 
-interface RecapProps extends Omit<MoveInvoiceSheetProps, 'open'> {
+interface RecapProps extends MoveInvoiceSheetProps {
   choice: Choice;
   onOther: () => void;
 }

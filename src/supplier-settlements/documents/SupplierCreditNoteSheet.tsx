@@ -30,11 +30,6 @@ interface SupplierCreditNoteSheetProps extends DocumentSheetProps {
   sourceInvoice?: SupplierDocument;
 }
 
-/** Lowers what a settlement owes. The stock stays as it is. */
-export function SupplierCreditNoteSheet({ open, ...sheet }: SupplierCreditNoteSheetProps) {
-  return open ? <CreditNote key={`${sheet.mode} ${sheet.sourceInvoice?.id}`} {...sheet} /> : null;
-}
-
 interface ModeWords {
   amount: string;
   warning: string;
@@ -68,14 +63,15 @@ const newCreditNote = (invoice: SupplierDocument | undefined): CreditNoteEntry =
   isConfirmed: false,
 });
 
-function CreditNote({
+/** Lowers what a settlement owes. The stock stays as it is. */
+export function SupplierCreditNoteSheet({
   settlement,
   supplier,
   mode,
   sourceInvoice: invoice,
   onSaved,
   onClose,
-}: Omit<SupplierCreditNoteSheetProps, 'open'>) {
+}: SupplierCreditNoteSheetProps) {
   const target = { mode, invoice };
   const markerId = creditNoteMarker(settlement, target);
   const { send, ...sending } = useDocumentSend({

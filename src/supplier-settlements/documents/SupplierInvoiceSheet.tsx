@@ -31,17 +31,11 @@ import { checkEarlierDocument, INVOICE, recordSupplierDocument } from './documen
 const MSG_ORDER_CHANGED = 'Le bon a changé : rien n’a été enregistré. Vérifiez les montants, puis appuyez de nouveau.';
 
 export interface DocumentSheetProps {
-  open: boolean;
   settlement: SupplierSettlement;
   supplier: Supplier;
   /** The settlement has one document more, or may have: the page reads again. */
   onSaved: () => unknown;
   onClose: () => unknown;
-}
-
-/** Enters what a supplier has invoiced: one of his orders, or an amount. */
-export function SupplierInvoiceSheet({ open, ...sheet }: DocumentSheetProps) {
-  return open ? <Invoice key={sheet.settlement.id} {...sheet} /> : null;
 }
 
 const newInvoice = (): InvoiceEntry => ({
@@ -53,7 +47,8 @@ const newInvoice = (): InvoiceEntry => ({
   reference: '',
 });
 
-function Invoice({ settlement, supplier, onSaved, onClose }: Omit<DocumentSheetProps, 'open'>) {
+/** Enters what a supplier has invoiced: one of his orders, or an amount. */
+export function SupplierInvoiceSheet({ settlement, supplier, onSaved, onClose }: DocumentSheetProps) {
   const { send, ...sending } = useDocumentSend({
     type: INVOICE.type,
     id: settlement.id,
@@ -209,22 +204,23 @@ function OrderChoice({ supplier, order, onChoose }: OrderChoiceProps) {
       {order && (
         <Note text="Facture d’un bon : numéro, date et montants sont ceux du bon. Pour un autre montant, retirez le bon." />
       )}
-      <PickerSheet
-        open={isChoosing}
-        onClose={() => setChoosing(false)}
-        title="Bon de commande source"
-        options={[
-          { value: '', label: BY_HAND, translate: 'label' },
-          ...orders.map(({ id, number, total, lines }) => ({
-            value: id,
-            label: number || id,
-            sublabel: countedLines(formatAriary(total), lines.length),
-            translate: 'sublabel' as const,
-          })),
-        ]}
-        value={order?.id ?? ''}
-        onChange={(id) => onChoose(orders.find((other) => other.id === id))}
-      />
+      {isChoosing && (
+        <PickerSheet
+          onClose={() => setChoosing(false)}
+          title="Bon de commande source"
+          options={[
+            { value: '', label: BY_HAND, translate: 'label' },
+            ...orders.map(({ id, number, total, lines }) => ({
+              value: id,
+              label: number || id,
+              sublabel: countedLines(formatAriary(total), lines.length),
+              translate: 'sublabel' as const,
+            })),
+          ]}
+          value={order?.id ?? ''}
+          onChange={(id) => onChoose(orders.find((other) => other.id === id))}
+        />
+      )}
     </>
   );
 }

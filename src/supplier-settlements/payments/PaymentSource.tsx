@@ -53,21 +53,22 @@ export function PaymentSource({ source, total }: PaymentSourceProps) {
         disabled={suitable.length === 0}
         onClick={() => setChoosing(true)}
       />
-      <PickerSheet
-        open={isChoosing}
-        onClose={() => setChoosing(false)}
-        title="Caisse source"
-        options={suitable.map((option) => ({
-          value: option.id,
-          label: option.name,
-          sublabel: `Solde : ${formatAriary(option.balance)}`,
-          translate: 'sublabel',
-          icon: treasuryType(option).icon,
-          disabled: !covers(option, total),
-        }))}
-        value={treasury?.id ?? ''}
-        onChange={choose}
-      />
+      {isChoosing && (
+        <PickerSheet
+          onClose={() => setChoosing(false)}
+          title="Caisse source"
+          options={suitable.map((option) => ({
+            value: option.id,
+            label: option.name,
+            sublabel: `Solde : ${formatAriary(option.balance)}`,
+            translate: 'sublabel',
+            icon: treasuryType(option).icon,
+            disabled: !covers(option, total),
+          }))}
+          value={treasury?.id ?? ''}
+          onChange={choose}
+        />
+      )}
       {read.error && (
         <Note
           tone="error"

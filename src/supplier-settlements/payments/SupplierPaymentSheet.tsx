@@ -24,7 +24,6 @@ import { MSG_PAYMENT_IN_DOUBT } from './paymentOutcomes';
 import { openSupplierPayment } from './paymentSession';
 
 export interface SupplierPaymentSheetProps {
-  open: boolean;
   settlement: SupplierSettlement;
   /** What is owed for goods and for packaging; below 0 when it is overpaid. */
   balances: Parts<number>;
@@ -36,23 +35,19 @@ export interface SupplierPaymentSheetProps {
   onClose: () => unknown;
 }
 
-/** Pays a supplier for goods and packaging at once, out of one treasury. */
-export function SupplierPaymentSheet({ open, ...sheet }: SupplierPaymentSheetProps) {
-  return open ? <Payment key={sheet.settlement.id} {...sheet} /> : null;
-}
-
 const NOTHING: Parts<TypedAmount> = { product: '', packaging: '' };
 
-function Payment({
+/** Pays a supplier for goods and packaging at once, out of one treasury. */
+export function SupplierPaymentSheet({
   settlement,
   balances,
   latestBalances,
   onPartPaid,
   onSaved,
   onClose,
-}: Omit<SupplierPaymentSheetProps, 'open'>) {
+}: SupplierPaymentSheetProps) {
   const { session, precedent, message } = useSupplierPayment(settlement);
-  const { busy, alert, showAlert, send } = useGuardedSend(true, onClose);
+  const { busy, alert, showAlert, send } = useGuardedSend(onClose);
   const [typed, setTyped] = useState(NOTHING);
   const [method, setMethod] = useState<PaymentMethod>('cash');
   const [reference, setReference] = useState('');

@@ -18,7 +18,6 @@ import { extraitHtml } from './statementPrint';
 import './AccountStatementSheet.css';
 
 interface AccountStatementSheetProps {
-  open: boolean;
   settlement: SupplierSettlement;
   /** Without deleted ones. */
   documents: readonly SupplierDocument[];
@@ -27,11 +26,7 @@ interface AccountStatementSheetProps {
 }
 
 /** The documents of a settlement in the order of time, with the balances after each. */
-export function AccountStatementSheet({ open, ...sheet }: AccountStatementSheetProps) {
-  return open ? <AccountStatement {...sheet} /> : null;
-}
-
-function AccountStatement({ settlement, documents, totals, onClose }: Omit<AccountStatementSheetProps, 'open'>) {
+export function AccountStatementSheet({ settlement, documents, totals, onClose }: AccountStatementSheetProps) {
   const rows = useMemo(() => lignesExtrait(documents), [documents]);
   const { printing, failure, print } = usePrintWithCompany();
   const printOn = (format: 'A4' | 'A5') =>
@@ -40,7 +35,6 @@ function AccountStatement({ settlement, documents, totals, onClose }: Omit<Accou
     );
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title={
         <>

@@ -15,7 +15,6 @@ import { usePrintWithCompany } from './printWithCompany';
 import './PackagingDetailsSheet.css';
 
 interface PackagingDetailsSheetProps {
-  open: boolean;
   settlement: SupplierSettlement;
   /** Both without deleted ones. */
   invoices: readonly SupplierDocument[];
@@ -25,17 +24,13 @@ interface PackagingDetailsSheetProps {
 }
 
 /** Of each crate and bottle of a settlement: how many came, went back, and are still owed. */
-export function PackagingDetailsSheet({ open, ...sheet }: PackagingDetailsSheetProps) {
-  return open ? <PackagingDetails {...sheet} /> : null;
-}
-
-function PackagingDetails({
+export function PackagingDetailsSheet({
   settlement,
   invoices,
   creditNotes,
   packagingPayments = 0,
   onClose,
-}: Omit<PackagingDetailsSheetProps, 'open'>) {
+}: PackagingDetailsSheetProps) {
   const breakdown = useMemo(() => packagingBreakdown(invoices, creditNotes), [invoices, creditNotes]);
   const { printing, failure, print } = usePrintWithCompany();
   const isEmpty = breakdown.items.length === 0 && sameAmount(breakdown.initialBalance, 0);
@@ -45,7 +40,6 @@ function PackagingDetails({
     );
   return (
     <BottomSheet
-      open
       onClose={onClose}
       title="Détails emballages"
       initialHeightPct={88}

@@ -31,7 +31,7 @@ async function printWithCompany(
 
 /** The same for the buttons of a sheet: one print at a time, and the failure of the last one. */
 export function usePrintWithCompany() {
-  const { busy, alert, send } = useGuardedSend(true, () => {});
+  const { busy, alert, send } = useGuardedSend(() => {});
   const [paper, setPaper] = useState<FormatPapier>();
   const print = (title: string, format: FormatPapier, buildPage: (head: PrintHead) => string) =>
     send(
