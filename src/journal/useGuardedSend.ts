@@ -34,7 +34,7 @@ export interface GuardedSend {
   alert: string | undefined;
   /** Shows an alert of the form's own ("Le nom est requis"), or none. */
   showAlert(text?: string): void;
-  /** Runs the write, unless one holds the button. A failure becomes the alert. */
+  /** Runs the write, unless one holds the button. It gives false when it has made no change; a failure becomes the alert. */
   send(write: (press: Press) => Promise<unknown>, options?: SendOptions): void;
   /** For the sheet's `onClose`: refuses while a press holds the button. */
   close(): unknown;
@@ -70,20 +70,28 @@ export interface SendOptions {
   failureText?: (error: unknown) => string;
 }
 
-export function useGuardedSend(onClose: () => unknown): GuardedSend {
-  const close = useLatest(onClose);
-  const [guard] = useState(() => createGuard(() => close.current()));
+/** `onDoubt`: the user closes the sheet after a press that did not end well: its page may show a state that is past. */
+export function useGuardedSend(onClose: () => unknown, onDoubt?: () => unknown): GuardedSend {
+  const on = useLatest({ onClose, onDoubt });
+  const [guard] = useState(() =>
+    createGuard(
+      () => on.current.onClose(),
+      () => on.current.onDoubt?.(),
+    ),
+  );
   const { busy, alert } = useSyncExternalStore(guard.subscribe, guard.state);
   useEffect(() => guard.open(), [guard]);
   return { busy, alert, showAlert: guard.showAlert, send: guard.send, close: guard.close };
 }
 
-export function createGuard(onClose: () => unknown) {
+export function createGuard(onClose: () => unknown, onDoubt: () => unknown = () => {}) {
   const { read: state, change, subscribe } = createScreenState<{ busy: boolean; alert?: string }>({ busy: false });
   /** The last press: what an earlier one has left running says nothing here. */
   let latest: object | undefined;
   let latestChoice: unknown;
   let isOpen = false;
+  /** The last press has not ended well, or not yet. */
+  let isInDoubt = false;
   const lostAnswers = watchLostAnswers();
   /** The presses whose time limit has passed, and whose outcome is still to come. */
   const overdue = new Set<object>();
@@ -101,7 +109,11 @@ export function createGuard(onClose: () => unknown) {
       };
     },
     showAlert: (alert?: string) => change({ alert }),
-    close: () => (state().busy ? false : onClose()),
+    close() {
+      if (state().busy) return false;
+      if (isInDoubt) onDoubt();
+      return onClose();
+    },
 
     send(write: (press: Press) => Promise<unknown>, options: SendOptions = {}) {
       // Read here and not from the drawn page: a second tap comes before the button is drawn disabled.
@@ -111,6 +123,7 @@ export function createGuard(onClose: () => unknown) {
       const me = {};
       latest = me;
       latestChoice = choice;
+      isInDoubt = true;
       change({ busy: true, alert: undefined });
 
       const isLatest = () => latest === me;
@@ -145,7 +158,8 @@ export function createGuard(onClose: () => unknown) {
       const run = async () => {
         try {
           if (waits) await earlier;
-          if (!waits || (isLatest() && isOpen)) await write(press);
+          const isDone = (!waits || (isLatest() && isOpen)) && (await write(press)) !== false;
+          if (isDone && press.holdsButton()) isInDoubt = false;
           if (isLatest()) lostAnswers.settled();
           // The press that has followed it must not deny what it has recorded.
           else if (overdue.has(me)) lostAnswers.doubt();

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { useLatest } from '../kit/useLatest';
 import { messageErreurEcriture } from './delivery';
 import { useGuardedSend } from './useGuardedSend';
@@ -21,7 +21,7 @@ interface RecordFormOptions<Entries, Saved> {
   /** Told what `save` gives. The sheet closes by itself. */
   onSaved: (saved: Saved) => unknown;
   onClose: () => void;
-  /** The sheet was closed, and nobody knows what became of its last save: whoever shows the records reads them again. */
+  /** The sheet was closed after a save that did not end well: whoever shows the records reads them again. */
   onDoubt?: () => void;
   /** An alert goes as soon as something is typed. */
   typingClearsAlert?: boolean;
@@ -40,11 +40,7 @@ export function useRecordForm<Entries extends object, Saved>(form: RecordFormOpt
   const [typed, setTyped] = useState<Partial<Entries>>({});
   const latestTyped = useLatest(typed);
   const entries: Entries = { ...form.opening, ...typed };
-  const isInDoubt = useRef(false);
-  const { send, ...guard } = useGuardedSend(() => {
-    form.onClose();
-    if (isInDoubt.current) form.onDoubt?.();
-  });
+  const { send, ...guard } = useGuardedSend(form.onClose, form.onDoubt);
 
   const change = (changes: Partial<Entries>) => {
     if (form.typingClearsAlert) guard.showAlert();
@@ -63,7 +59,6 @@ export function useRecordForm<Entries extends object, Saved>(form: RecordFormOpt
         goOn();
         // A sheet that was closed meanwhile writes nothing.
         if (!press.isOpen()) return;
-        isInDoubt.current = true;
         /** What is recorded by now must not be denied, least of all by the next press. */
         const goOnStored = () => {
           press.partStored();
@@ -72,7 +67,6 @@ export function useRecordForm<Entries extends object, Saved>(form: RecordFormOpt
         const saved = await form.save(entries, goOnStored);
         if (saved !== false) form.onSaved(saved);
         goOnStored();
-        isInDoubt.current = false;
         // What was typed since is still to be saved.
         if (saved !== false && latestTyped.current === typed) press.close();
       },

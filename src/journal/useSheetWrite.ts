@@ -25,29 +25,26 @@ interface SheetWrite extends WritingSheet {
 /** The main button of an open sheet that makes one write of the journal, under the marker of (type, id). */
 export function useSheetWrite(type: string, id: string, sheet: SheetWrite) {
   useEcriture(type, id);
-  /** What the page has to hear when the sheet closes. */
-  const owed = useRef<'onDoubt' | 'onSuccess'>(undefined);
+  /** A change is made of which the page hears when the sheet closes. */
+  const isUntold = useRef(false);
   const [overtaken, tell] = useState<string>();
-  const { send, ...guard } = useGuardedSend(() => {
-    if (owed.current) sheet[owed.current]?.();
-    return sheet.onClose();
-  });
+  const { send, ...guard } = useGuardedSend(sheet.onClose, () =>
+    isUntold.current ? sheet.onSuccess() : sheet.onDoubt?.(),
+  );
 
   /** `choice`: what the user chose, as JSON. `run` gives false when it has made no change. */
   const write = (choice: unknown, run: (press: Press) => Promise<unknown>) => {
     tell(undefined);
     send(
       async (press) => {
-        owed.current ??= 'onDoubt';
         const isDone = (await felt(run(press))) !== false;
-        if (!isDone) return;
+        if (!isDone) return false;
         // Another choice, pressed since, waits for an outcome of its own: the sheet must not go, nor begin anew.
         if (press.isOpen() && !press.isAwaited()) {
-          owed.current = 'onSuccess';
+          isUntold.current = true;
           tell(sheet.overtaken);
           return;
         }
-        owed.current = undefined;
         sheet.onSuccess();
         press.close();
       },

@@ -57,9 +57,7 @@ export function NewFicheForm<Scope extends string, Fiche extends NewFiche>({
       list: () => calls.current.list(),
     }),
   );
-  const guard = useGuardedSend(() => {
-    onClose();
-    if (!guard.alert) return;
+  const guard = useGuardedSend(onClose, () => {
     once.settle();
     relire();
   });

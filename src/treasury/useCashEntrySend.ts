@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { messageErreurEcriture } from '../journal/delivery';
 import { texteSaisieDejaEnregistree, texteSaisieDifferente } from '../journal/sentences';
 import { useGuardedSend } from '../journal/useGuardedSend';
@@ -25,11 +25,7 @@ interface CashSheet<E> extends WritingSheet {
 /** The main button of a sheet that records a cash entry. */
 export function useCashEntrySend<E extends { amount: number }>(sheet: CashSheet<E>) {
   const { kind, id, doubt, entry, failure, onClear, onSuccess, onDoubt, onClose } = sheet;
-  const isInDoubt = useRef(false);
-  const guard = useGuardedSend(() => {
-    if (isInDoubt.current) onDoubt?.();
-    return onClose();
-  });
+  const guard = useGuardedSend(onClose, onDoubt);
   const [info, setInfo] = useState<string>();
   const [also, setAlso] = useState(false);
   const fields = useLatest(entry);
@@ -40,9 +36,7 @@ export function useCashEntrySend<E extends { amount: number }>(sheet: CashSheet<
         setInfo(undefined);
         // That an earlier entry never arrived must not be read of this one.
         if (doubt.saisie?.etat === 'absente') doubt.fermer();
-        isInDoubt.current = true;
         const done = await felt(recordEntry(kind, id, entry));
-        isInDoubt.current = false;
         onSuccess();
         // An answer may come after another entry was typed: that one must not seem recorded too.
         const typed = fields.current;
