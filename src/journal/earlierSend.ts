@@ -1,5 +1,16 @@
+import type { Stop } from '../link/platform';
 import { answered, ask, type Find, pressOn, settleEarlier } from './delivery';
-import { hasLeft, isComplete, isOwn, lireEcriture, type MarqueEcriture, majEcriture, owesAnswer } from './marker';
+import {
+  hasLeft,
+  holdEcriture,
+  isComplete,
+  isOwn,
+  lireEcriture,
+  type MarqueEcriture,
+  majEcriture,
+  oublierEcriture,
+  owesAnswer,
+} from './marker';
 
 /** What a sheet finds out about an earlier send whose user was not told what became of it. */
 export interface EarlierSend {
@@ -17,27 +28,44 @@ export function tellAgainLater(type: string, id: string, found: MarqueEcriture):
   if (!kept || !hasLeft(kept)) majEcriture(type, id, found);
 }
 
-/** The question that a sheet asks when it opens, and again when its user wants to. `show`: null when nothing is open. */
+/** What became of the earlier send of an open sheet: `show` is told, with null when there is nothing to say. */
 export function watchEarlierSend(type: string, id: string, find: Find, show: (earlier: EarlierSend | null) => void) {
   /** Only the latest question may speak: a later one, or the closing of the sheet, drops it. */
   let latest = 0;
+  async function check(): Promise<void> {
+    const question = ++latest;
+    const marker = lireEcriture(type, id);
+    if (!marker || !owesAnswer(marker)) return show(null);
+    show({ state: 'checking', marker });
+    const press = pressOn(type, id);
+    const held = await ask(press, marker, find);
+    if (question !== latest) return;
+    if (!held) return show({ state: 'unknown', marker });
+    // That another user's entry is missing is news for him, as long as nobody sends anything in its place.
+    if (held.length > 0 || isOwn(marker)) settleEarlier(press, marker, held);
+    const rest = held.some((name) => !marker.etapes.includes(name)) ? 'partly' : 'absent';
+    show({ state: isComplete({ requests: answered(marker, held) }) ? 'recorded' : rest, marker });
+  }
+  function hide(): void {
+    latest++;
+    show(null);
+  }
   return {
-    async check(): Promise<void> {
-      const question = ++latest;
-      const marker = lireEcriture(type, id);
-      if (!marker || !owesAnswer(marker)) return show(null);
-      show({ state: 'checking', marker });
-      const press = pressOn(type, id);
-      const held = await ask(press, marker, find);
-      if (question !== latest) return;
-      if (!held) return show({ state: 'unknown', marker });
-      // That another user's entry is missing is news for him, as long as nobody sends anything in its place.
-      if (held.length > 0 || isOwn(marker)) settleEarlier(press, marker, held);
-      const rest = held.some((name) => !marker.etapes.includes(name)) ? 'partly' : 'absent';
-      show({ state: isComplete({ requests: answered(marker, held) }) ? 'recorded' : rest, marker });
+    /** The sheet holds its marker until the result is called, and asks at once. */
+    open(): Stop {
+      const release = holdEcriture({ type, id });
+      void check();
+      return () => {
+        latest++;
+        release();
+      };
     },
-    drop(): void {
-      latest++;
+    check,
+    hide,
+    /** The user says that the new entry is another one: it gets ids and a key of its own. */
+    startAnew(): void {
+      oublierEcriture(type, id);
+      hide();
     },
   };
 }

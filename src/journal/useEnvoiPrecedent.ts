@@ -1,7 +1,8 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useLatest } from '../kit/useLatest';
+import type { Stop } from '../link/platform';
 import { tellAgainLater, watchEarlierSend } from './earlierSend';
-import { holdEcriture, type MarqueEcriture, oublierEcriture } from './marker';
+import type { MarqueEcriture } from './marker';
 import { entryOf, findOne } from './record';
 import { texteMemeIdentifiant } from './sentences';
 import type { ConstatVerification } from './verifierEnregistrement';
@@ -24,15 +25,8 @@ export function useEnvoiPrecedent(type: string, id: string, check: Check) {
     () => envoiPrecedentControl(type, id, (marker) => latest.current(marker), show),
     [type, id, latest],
   );
-  useEffect(() => {
-    const release = holdEcriture({ type, id });
-    void control.reverifier();
-    return () => {
-      control.quitter();
-      release();
-    };
-  }, [control, type, id]);
-  const { quitter, ...commands } = control;
+  useEffect(() => control.ouvrir(), [control]);
+  const { ouvrir, ...commands } = control;
   return { precedent, bloque: precedent?.etat === 'verification' || precedent?.etat === 'inconnu', ...commands };
 }
 
@@ -52,7 +46,7 @@ export function envoiPrecedentControl(
     if (finding) message = finding.message;
     return finding;
   });
-  const { check, drop } = watchEarlierSend(type, id, verifierUn, (earlier) => {
+  const earlierSend = watchEarlierSend(type, id, verifierUn, (earlier) => {
     if (!earlier) return show(null);
     const { state, marker } = earlier;
     const libelle = String(entryOf<{ libelle?: unknown }>(marker)?.libelle ?? '');
@@ -65,24 +59,21 @@ export function envoiPrecedentControl(
       ...sent,
     });
   });
-  const fermer = () => {
-    unread = undefined;
-    drop();
-    show(null);
-  };
   return {
-    reverifier: check,
-    fermer,
-    /** The sheet goes. */
-    quitter() {
-      if (unread) tellAgainLater(type, id, unread);
-      fermer();
+    /** The sheet shows, until the result is called. */
+    ouvrir(): Stop {
+      const close = earlierSend.open();
+      return () => {
+        if (unread) tellAgainLater(type, id, unread);
+        close();
+      };
     },
-    /** The user says that the new entry is another one: it gets ids and a key of its own. */
-    nouveau() {
-      oublierEcriture(type, id);
-      fermer();
+    reverifier: earlierSend.check,
+    fermer() {
+      unread = undefined;
+      earlierSend.hide();
     },
+    nouveau: earlierSend.startAnew,
   };
 }
 

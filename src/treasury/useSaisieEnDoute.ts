@@ -1,7 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import type { SaisieEnDoute } from '../journal/BandeauSaisieEnDoute';
 import { watchEarlierSend } from '../journal/earlierSend';
-import { holdEcriture, oublierEcriture } from '../journal/marker';
 import { entryOf, findOne } from '../journal/record';
 import { useLatest } from '../kit/useLatest';
 import type { CashEntryKind } from './cashEntries';
@@ -36,7 +35,7 @@ export function useSaisieEnDoute<E>(
 ): SaisieControl<E> {
   const [saisie, show] = useState<SaisieEnDoute<E>>();
   const recorded = useLatest(onRecorded);
-  const { check, drop } = useMemo(() => {
+  const { open, check, hide, startAnew } = useMemo(() => {
     const question = findOne(async (marker) => {
       const entry = entryOf<E>(marker);
       return entry === undefined ? null : find(entry, marker);
@@ -49,26 +48,6 @@ export function useSaisieEnDoute<E>(
     });
   }, [type, id, find, recorded]);
 
-  useEffect(() => {
-    const release = holdEcriture({ type, id });
-    void check();
-    return () => {
-      drop();
-      release();
-    };
-  }, [type, id, check, drop]);
-
-  const fermer = () => {
-    drop();
-    show(undefined);
-  };
-  return {
-    saisie,
-    reverifier: check,
-    fermer,
-    nouvelle() {
-      oublierEcriture(type, id);
-      fermer();
-    },
-  };
+  useEffect(() => open(), [open]);
+  return { saisie, reverifier: check, fermer: hide, nouvelle: startAnew };
 }

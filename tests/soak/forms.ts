@@ -160,19 +160,15 @@ function cashEntry<E extends object>(
   numberOf: (entry: E) => number,
 ): OpenForm {
   return (tell, tellOfEarlier) => {
-    const release = holdEcriture({ type: kind.type, id });
     const find = findOne((sent) => kind.find(entryOf<E>(sent)!, sent));
-    const { check, drop } = watchEarlierSend(kind.type, id, find, (earlier) => {
+    const { open } = watchEarlierSend(kind.type, id, find, (earlier) => {
       if (earlier?.state !== 'recorded' && earlier?.state !== 'absent') return;
       tellOfEarlier(numberOf(entryOf<E>(earlier.marker)!), earlier.state);
     });
-    void check();
+    const end = open();
     return {
       press: async (entry) => say(tell, entry.number, await recordEntry(kind, id, entryFor(entry)), numberOf),
-      end() {
-        drop();
-        release();
-      },
+      end,
     };
   };
 }
@@ -184,23 +180,22 @@ function document(
   press: (tell: Tell, entry: Entry) => Promise<boolean>,
 ): OpenForm {
   return (tell, tellOfEarlier) => {
-    const release = holdEcriture({ ...marker });
     let isBlocked = false;
-    const { reverifier, fermer } = envoiPrecedentControl(marker.type, marker.id, find, (previous) => {
+    const { ouvrir, reverifier, fermer } = envoiPrecedentControl(marker.type, marker.id, find, (previous) => {
       isBlocked = previous?.etat === 'verification' || previous?.etat === 'inconnu';
       if (previous?.etat === 'retrouve') {
         tellOfEarlier(previous.libelle, /même identifiant/.test(previous.message) ? 'look' : 'recorded');
       }
       if (previous?.etat === 'absent') tellOfEarlier(previous.libelle, 'absent');
     });
-    void reverifier();
+    const close = ouvrir();
     return {
       isBlocked: () => isBlocked,
       checkAgain: () => void reverifier(),
       press: (entry) => press(tell, entry),
       end() {
         fermer();
-        release();
+        close();
       },
     };
   };
@@ -262,11 +257,10 @@ function payment(tell: Tell, tellOfEarlier: Tell, typed: () => Entry): Form {
   const customer = { clientId: 'C1', clientName: 'Épicerie Voahirana' };
   const slip = { id: 'S04', number: 'BRD-4', documents: [customer] } as unknown as SettlementSlip;
   const session = openPayment(slip, 'paiement', () => {});
-  const end = session.start();
   session.subscribe(() => {
     if (session.state().news) tellOfEarlier(typed().number, 'look');
   });
-  void session.verifierEnvoiPaiementPrecedent();
+  const end = session.start();
   return {
     isBlocked: () => session.state().doubt !== null,
     checkAgain: () => void session.verifierEnvoiPaiementPrecedent(),

@@ -143,7 +143,7 @@ test.each([
 ])(
   'while nobody knows about the second part, nothing leaves; then it is told as %s',
   async (_, after, told, recorded) => {
-    const { business, open, answerTo, restart, slip } = await collector();
+    const { business, phone, open, answerTo, restart, slip } = await collector();
     const { levers } = business;
     afterNext(levers, () => levers.loseNextAnswer({ ...OPERATION, after }));
     levers.refuseNext({ ...CHECKS, status: 503, times: 2 });
@@ -153,7 +153,7 @@ test.each([
 
     await restart();
     const sheet = open('S01');
-    await sheet.check();
+    await phone.advance(1_000);
     expect(plain(sheet.state().doubt?.label)).toBe('Emballage 20 000 Ar');
     await sheet.check();
     expect(sheet.state()).toMatchObject({ doubt: null, recorded });

@@ -1,14 +1,6 @@
 import { isHeard, pressOn } from '../../journal/delivery';
 import { watchEarlierSend } from '../../journal/earlierSend';
-import {
-  type EcritureForm,
-  ecritureAEnvoyer,
-  holdEcriture,
-  lireEcriture,
-  type MarqueEcriture,
-  oublierEcriture,
-  owesAnswer,
-} from '../../journal/marker';
+import { ecritureAEnvoyer, lireEcriture, type MarqueEcriture, owesAnswer } from '../../journal/marker';
 import { roundTo } from '../../kit/formats';
 import { createScreenState } from '../../kit/screenState';
 import { type PartSums, SLIP_PARTS } from '../../slips/slipParts';
@@ -48,7 +40,6 @@ const told = new Set<string>();
  * how much after a payment in doubt that its user has given up.
  */
 export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: (recorded?: number) => void) {
-  const form: EcritureForm = { type: kind, id: slip.id };
   const screen = createScreenState<PaymentState>({
     doubt: doubtNow(true),
     recorded: recordedNow(),
@@ -107,13 +98,7 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
     subscribe: screen.subscribe,
 
     /** The sheet shows, until the result is called. A write under way then goes on. */
-    start(): () => void {
-      const release = holdEcriture(form);
-      return () => {
-        earlierSend.drop();
-        release();
-      };
-    },
+    start: earlierSend.open,
     /** Asks the server computer about a send in doubt. */
     verifierEnvoiPaiementPrecedent: earlierSend.check,
 
@@ -167,9 +152,8 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
 
     /** The user says that the next entry is another payment: it gets ids of its own. */
     startAnew(): void {
-      earlierSend.drop();
-      oublierEcriture(kind, slip.id);
-      change({ doubt: null, news: null, entry: state().entry + 1 });
+      earlierSend.startAnew();
+      change({ news: null, entry: state().entry + 1 });
       onSuccess();
     },
   };

@@ -19,11 +19,7 @@ export function usePaymentSession(slip: SettlementSlip, kind: PaymentKind, onSuc
     }),
   );
   const state = useSyncExternalStore(session.subscribe, session.state);
-  useEffect(() => {
-    const end = session.start();
-    void session.verifierEnvoiPaiementPrecedent();
-    return end;
-  }, [session]);
+  useEffect(() => session.start(), [session]);
   return { session, state };
 }
 

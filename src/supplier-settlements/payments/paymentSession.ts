@@ -1,14 +1,7 @@
 import { MSG_NOT_SENT } from '../../collection/confirmDue';
 import { isHeard, pressOn } from '../../journal/delivery';
 import { tellAgainLater, watchEarlierSend } from '../../journal/earlierSend';
-import {
-  holdEcriture,
-  lireEcriture,
-  type MarqueEcriture,
-  majEcriture,
-  noterExtra,
-  oublierEcriture,
-} from '../../journal/marker';
+import { lireEcriture, type MarqueEcriture, majEcriture, noterExtra, oublierEcriture } from '../../journal/marker';
 import { entryOf } from '../../journal/record';
 import { texteReponseTardive } from '../../journal/sentences';
 import type { DocumentMessage } from '../../journal/useDocumentSend';
@@ -70,30 +63,23 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
 
     /** The sheet shows, until the result is called. A payment under way then goes on. */
     start(): Stop {
-      const release = holdEcriture({ type: PAYMENT, id });
       tellAgain(id);
-      void earlierSend.check();
+      const close = earlierSend.open();
       return () => {
-        earlierSend.drop();
         if (unread) tellAgainLater(PAYMENT, id, unread);
         // Otherwise his next payment would be taken for the rest of this one.
         else if (isTold && isPartlySettled(lireEcriture(PAYMENT, id))) oublierEcriture(PAYMENT, id);
-        release();
+        close();
       };
     },
     /** Asks the server computer about a send in doubt. */
     check: earlierSend.check,
-    hide: () => change({ precedent: null }),
+    hide: earlierSend.hide,
     /** The user closes what he has read. */
     markRead(): void {
       unread = undefined;
     },
-    /** The user says that his payment is another one: it gets ids of its own. */
-    startAnew(): void {
-      earlierSend.drop();
-      oublierEcriture(PAYMENT, id);
-      change({ precedent: null });
-    },
+    startAnew: earlierSend.startAnew,
 
     /**
      * Tells whether every part was paid now; what else there is to say becomes the message. Fails with the sentence to show.
