@@ -1,18 +1,26 @@
 import { hasLeft, isTravelling, lireEcriture, type MarqueEcriture, oublierEcriture } from '../../journal/marker';
-import { entrySentAt, MSG_STEP_UNVERIFIABLE, type Step } from '../../journal/recordSteps';
+import { entrySentAt, MSG_STEP_UNVERIFIABLE } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
-import { documentPresent, type RepereCompte } from '../../journal/verifierEnregistrement';
+import type { RepereCompte } from '../../journal/verifierEnregistrement';
 import { exceeds, sameAmount, toNumber } from '../../kit/cents';
 import { formatAriary } from '../../kit/formats';
-import { recordPath } from '../../kit/reads/reads';
-import { apiRequest } from '../../link/apiRequest';
 import { currentUser } from '../../link/session';
-import { mouvementDeDocumentExiste, mouvementDocumentEnregistre } from '../../treasury/earlierEntries';
+import { mouvementDocumentEnregistre } from '../../treasury/earlierEntries';
 import type { Treasury } from '../../treasury/treasuryRecord';
 import { currencyOf, type Employee, employeeName } from '../employeeRecord';
 import type { SalaryAdvance } from '../payroll/payrollRecords';
 import { ADVANCE_CHANGE, countMoves, isPaidOut, readAdvance, readAsPaid } from './advanceCash';
-import { type CashMove, createdAtOf, isWanted, MSG_GONE, moveCash, unreadable, writeEntry } from './entryWrite';
+import {
+  CASH,
+  type CashMove,
+  changeRecord,
+  isWanted,
+  MSG_GONE,
+  madeRecord,
+  moveCash,
+  unreadable,
+  writeEntry,
+} from './entryWrite';
 import { isBeingDeducted } from './payslipWrite';
 import { lireCaisse, verifierCaisseAvantSortie } from './verifierCaisseAvantSortie';
 
@@ -164,28 +172,14 @@ async function readBegun(
 const isAsMade = ({ status, amount }: SalaryAdvance, made: MadeAdvance | undefined): boolean =>
   made !== undefined && (status === made.status || status === 'deducted') && sameAmount(toNumber(amount), made.amount);
 
+const { make, ...made } = madeRecord('salary_advances', 'avance', advanceId);
+
 /** Gives false when an earlier entry was finished in place of this one. */
 const writeAdvance = (entry: AdvanceEntry): Promise<boolean> =>
   writeEntry(ADVANCE, entry.advance.employeeId, {
     entry,
-    async find(marker) {
-      const id = advanceId(marker);
-      const held = await Promise.all([documentPresent('salary_advances', id), mouvementDeDocumentExiste(id)]);
-      return held.includes(null) ? null : ['avance', 'mouvement'].filter((_, index) => held[index]);
-    },
-    sentAt: (marker) => createdAtOf('salary_advances', advanceId(marker)),
-    steps: ({ advance, cash }): Step[] => [
-      {
-        name: 'avance',
-        send: (idempotencyKey, marker) =>
-          apiRequest('/salary_advances', {
-            method: 'POST',
-            idempotencyKey,
-            body: { id: advanceId(marker), ...advance, createdAt: marker.date, updatedAt: marker.date },
-          }),
-      },
-      { name: 'mouvement', keepsKey: true, send: (key, marker) => moveCash(cash, advanceId(marker), key) },
-    ],
+    ...made,
+    steps: ({ advance, cash }) => [make(advance), moveCash(cash, advanceId)],
   });
 
 // ---------- A change ----------
@@ -254,22 +248,13 @@ const writeAdvanceChange = (id: string, change: AdvanceChange): Promise<boolean>
       if (!cash) return [];
       const isMoved = await mouvementDocumentEnregistre(id, cash.type, cash.amount, cash.before);
       if (isMoved === null) return null;
-      return isMoved ? ['mouvement'] : [];
+      return isMoved ? [CASH] : [];
     },
-    steps({ advance, cash }): Step[] {
-      const record: Step = {
-        name: 'avance',
-        unchecked: true,
-        send: (idempotencyKey, marker) =>
-          apiRequest(recordPath('salary_advances', id), {
-            method: 'PATCH',
-            idempotencyKey,
-            body: { ...advance, updatedAt: marker.date },
-          }),
-      };
+    steps({ advance, cash }) {
+      const record = changeRecord('avance', 'salary_advances', id, () => advance);
       if (!cash) return [record];
       const { before: _, ...move } = cash;
-      const movement: Step = { name: 'mouvement', keepsKey: true, send: (key) => moveCash(move, id, key) };
+      const movement = moveCash(move, () => id);
       // Were the cash refused to an advance that is approved already, its cancellation would bring back what has never left.
       return cash.type === 'out' ? [movement, record] : [record, movement];
     },

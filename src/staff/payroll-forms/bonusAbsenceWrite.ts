@@ -1,13 +1,12 @@
 import { recordDocument } from '../../journal/record';
 import type { Press } from '../../journal/useGuardedSend';
 import { documentPresent } from '../../journal/verifierEnregistrement';
-import { recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
 import { currentUser } from '../../link/session';
 import { currencyOf, type Employee } from '../employeeRecord';
 import { readLive } from '../payroll/payrollReads';
 import { type Absence, type Bonus, monthOf } from '../payroll/payrollRecords';
-import { isWanted, MSG_GONE, MSG_NEVER_RECEIVED, unreadable, writeEntry } from './entryWrite';
+import { changeRecord, isWanted, MSG_GONE, MSG_NEVER_RECEIVED, unreadable, writeEntry } from './entryWrite';
 import { isBeingDeducted } from './payslipWrite';
 
 /** What is typed into the sheet, whichever of the two it records. */
@@ -125,17 +124,6 @@ export async function changeBonusAbsence(
     entry,
     // Nothing tells one change from another.
     find: async () => [],
-    steps: (change) => [
-      {
-        name: type,
-        unchecked: true,
-        send: (idempotencyKey, { date }) =>
-          apiRequest(recordPath(collection, id), {
-            method: 'PATCH',
-            idempotencyKey,
-            body: { ...change, updatedAt: date },
-          }),
-      },
-    ],
+    steps: (change) => [changeRecord(type, collection, id, () => change)],
   });
 }

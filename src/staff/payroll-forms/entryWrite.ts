@@ -2,18 +2,22 @@
  * What advances and payslips have in common: an entry is a record, the money that moves with it, and what follows. A part that
  * was begun is finished before anything else is written, however long that takes.
  */
-import { oublierEcriture, sameJson } from '../../journal/marker';
+import { type MarqueEcriture, oublierEcriture, sameJson } from '../../journal/marker';
 import { MSG_ETAT_SERVEUR_ILLISIBLE, NothingSent } from '../../journal/record';
 import {
   ErreurEtapes,
   MSG_STEP_UNVERIFIABLE,
   recordSteps,
   repriseEnAttente,
+  type Step,
   type StepsWrite,
   texteEtapesFaites,
 } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
-import { readStored } from '../../journal/verifierEnregistrement';
+import { documentPresent, readStored } from '../../journal/verifierEnregistrement';
+import { recordPath } from '../../kit/reads/reads';
+import { apiRequest } from '../../link/apiRequest';
+import { mouvementDeDocumentExiste } from '../../treasury/earlierEntries';
 import { treasuryOperation } from '../../treasury/treasuryWrites';
 
 /** Names an entry that does not say what it was. */
@@ -65,10 +69,6 @@ export async function writeEntry<E>(type: string, id: string, write: StepsWrite<
   return sameJson(finished, write.entry);
 }
 
-/** For `sentAt`: the records of payroll keep the date with which they were sent. */
-export const createdAtOf = async (collection: string, id: string): Promise<unknown> =>
-  (await readStored(collection, id))?.createdAt;
-
 /** Before its last update the application kept the requests of an entry, of which it cannot tell any more what they were for. */
 export const isOlderPlan = (entry: unknown): boolean => Array.isArray(entry);
 
@@ -82,6 +82,55 @@ export interface CashMove {
   description: string;
 }
 
-/** Money that moves for a document of payroll. */
-export const moveCash = (move: CashMove, documentId: string, key: string): Promise<unknown> =>
-  treasuryOperation('movement', { ...move, documentId, documentType: 'payment', documentNumber: documentId }, key);
+// ---------- The steps of an entry ----------
+
+type IdOf = (marker: MarqueEcriture) => string;
+
+/** What an entry makes anew: a record, by the step `name`, and the money that leaves for it. */
+export const madeRecord = (collection: string, name: string, idOf: IdOf) => ({
+  async find(marker: MarqueEcriture): Promise<string[] | null> {
+    const id = idOf(marker);
+    const held = await Promise.all([documentPresent(collection, id), mouvementDeDocumentExiste(id)]);
+    return held.includes(null) ? null : [name, CASH].filter((_, index) => held[index]);
+  },
+  sentAt: async (marker: MarqueEcriture): Promise<unknown> => (await readStored(collection, idOf(marker)))?.createdAt,
+  make: (record: object): Step => ({
+    name,
+    send: (idempotencyKey, marker) =>
+      apiRequest(`/${collection}`, {
+        method: 'POST',
+        idempotencyKey,
+        body: { id: idOf(marker), ...record, createdAt: marker.date, updatedAt: marker.date },
+      }),
+  }),
+});
+
+/** Changes a stored record. Nothing tells one change from another. */
+export const changeRecord = (
+  name: string,
+  collection: string,
+  id: string,
+  fields: (marker: MarqueEcriture) => object,
+): Step => ({
+  name,
+  unchecked: true,
+  send: (idempotencyKey, marker) =>
+    apiRequest(recordPath(collection, id), {
+      method: 'PATCH',
+      idempotencyKey,
+      body: { ...fields(marker), updatedAt: marker.date },
+    }),
+});
+
+export const CASH = 'mouvement';
+
+/** Moves money for a document of payroll. */
+export const moveCash = (move: CashMove, idOf: IdOf): Step => ({
+  name: CASH,
+  keepsKey: true,
+  send(key, marker) {
+    const documentId = idOf(marker);
+    const document = { documentId, documentType: 'payment', documentNumber: documentId };
+    return treasuryOperation('movement', { ...move, ...document }, key);
+  },
+});

@@ -1,20 +1,16 @@
 import { lireEcriture, type MarqueEcriture, oublierEcriture } from '../../journal/marker';
 import { ErreurEtapes, repriseEnAttente, type Step } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
-import { documentPresent } from '../../journal/verifierEnregistrement';
 import { sameAmount, toNumber } from '../../kit/cents';
 import { formatAriary } from '../../kit/formats';
-import { recordPath } from '../../kit/reads/reads';
-import { apiRequest } from '../../link/apiRequest';
 import type { ErreurApi } from '../../link/errors';
 import { currentUser } from '../../link/session';
-import { mouvementDeDocumentExiste } from '../../treasury/earlierEntries';
 import type { Treasury } from '../../treasury/treasuryRecord';
 import { currencyOf, employeeName } from '../employeeRecord';
 import { withoutCancelled } from '../payroll/cancelledPayslips';
 import type { EmployeePay } from '../payroll/payrollReads';
 import { type PayrollLists, paymentMonth, type SalaryPayment, sumOf } from '../payroll/payrollRecords';
-import { createdAtOf, isWanted, MSG_GONE, moveCash, unreadable, writeEntry } from './entryWrite';
+import { CASH, changeRecord, isWanted, MSG_GONE, madeRecord, moveCash, unreadable, writeEntry } from './entryWrite';
 import {
   MSG_NET_ABOVE_BALANCE,
   type PayslipFigures,
@@ -134,12 +130,14 @@ function checkMonth(payments: readonly SalaryPayment[], employeeId: string, peri
     oublierEcriture(PAYSLIP, employeeId);
     throw new Error(MSG_GONE);
   }
-  if (marker?.etapes.includes('mouvement')) return;
+  if (marker?.etapes.includes(CASH)) return;
   // An earlier entry that has arrived late would be finished first: its month must not be paid either.
   const months = [period, own && paymentMonth(own)];
   const other = payments.find((payment) => payment !== own && months.includes(paymentMonth(payment)));
   if (other) throw new Error(`Une fiche de paie existe déjà pour ${paymentMonth(other)}.`);
 }
+
+const { make, ...made } = madeRecord('salary_payments', 'fiche', payslipId);
 
 /** `lists`: as they stand now. Gives false when an earlier entry was finished in place of this one. */
 async function writePayslip(entry: PayslipEntry, lists: PayrollLists): Promise<boolean> {
@@ -148,12 +146,7 @@ async function writePayslip(entry: PayslipEntry, lists: PayrollLists): Promise<b
   try {
     const isThis = await writeEntry(PAYSLIP, employeeId, {
       entry,
-      async find(marker) {
-        const id = payslipId(marker);
-        const held = await Promise.all([documentPresent('salary_payments', id), mouvementDeDocumentExiste(id)]);
-        return held.includes(null) ? null : ['fiche', 'mouvement'].filter((_, index) => held[index]);
-      },
-      sentAt: (marker) => createdAtOf('salary_payments', payslipId(marker)),
+      ...made,
       steps(begun, found) {
         const marker = lireEcriture(PAYSLIP, employeeId);
         isOutdated = !isStillDue(begun, lists, marker && payslipId(marker));
@@ -198,35 +191,16 @@ function isStillDue(
 function payslipSteps({ payslip, employeeName, ties }: PayslipEntry): Step[] {
   const { netAmount: amount, treasuryId, period } = payslip;
   const tie = (prefix: string, collection: keyof PayslipTies, fields: object = {}) =>
-    ties[collection].map(
-      (id): Step => ({
-        name: `${prefix}:${id}`,
-        unchecked: true,
-        send: (idempotencyKey, marker) =>
-          apiRequest(recordPath(collection, id), {
-            method: 'PATCH',
-            idempotencyKey,
-            body: { ...fields, deductedFromPaymentId: payslipId(marker), updatedAt: marker.date },
-          }),
-      }),
+    ties[collection].map((id) =>
+      changeRecord(`${prefix}:${id}`, collection, id, (marker) => ({
+        ...fields,
+        deductedFromPaymentId: payslipId(marker),
+      })),
     );
   const cash = { treasuryId, type: 'out', amount, description: `Salaire ${period}: ${employeeName}` } as const;
-  const payment: Step = {
-    name: 'mouvement',
-    keepsKey: true,
-    send: (key, marker) => moveCash(cash, payslipId(marker), key),
-  };
   return [
-    {
-      name: 'fiche',
-      send: (idempotencyKey, marker) =>
-        apiRequest('/salary_payments', {
-          method: 'POST',
-          idempotencyKey,
-          body: { id: payslipId(marker), ...payslip, updatedAt: marker.date, createdAt: marker.date },
-        }),
-    },
-    ...(amount > 0 ? [payment] : []),
+    make(payslip),
+    ...(amount > 0 ? [moveCash(cash, payslipId)] : []),
     ...tie('adv', 'salary_advances', { status: 'deducted' }),
     ...tie('abs', 'absences'),
     ...tie('ded', 'employee_deductions', { status: 'deducted' }),
