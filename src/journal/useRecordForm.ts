@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEntries } from '../kit/fields/useEntries';
 import { useLatest } from '../kit/useLatest';
 import { messageErreurEcriture } from './delivery';
 import { useGuardedSend } from './useGuardedSend';
@@ -37,15 +37,11 @@ export type RecordForm<Entries extends object> = ReturnType<typeof useRecordForm
  * everything anew, under the same ids: it starts when the request under way has ended, and the first run goes no further.
  */
 export function useRecordForm<Entries extends object, Saved>(form: RecordFormOptions<Entries, Saved>) {
-  const [typed, setTyped] = useState<Partial<Entries>>({});
-  const latestTyped = useLatest(typed);
-  const entries: Entries = { ...form.opening, ...typed };
   const { send, ...guard } = useGuardedSend(form.onClose, form.onDoubt);
-
-  const change = (changes: Partial<Entries>) => {
-    if (form.typingClearsAlert) guard.showAlert();
-    setTyped((before) => ({ ...before, ...changes }));
-  };
+  const clearAlert = form.typingClearsAlert ? () => guard.showAlert() : undefined;
+  const { field, ...fields } = useEntries(form.opening, clearAlert);
+  const { entries, typed } = fields;
+  const latestTyped = useLatest(typed);
 
   const save = () => {
     const refusal = form.check(entries);
@@ -80,16 +76,9 @@ export function useRecordForm<Entries extends object, Saved>(form: RecordFormOpt
 
   return {
     ...guard,
-    entries,
-    /** Another object after each change. */
-    typed,
-    change,
+    ...fields,
     save,
     /** For a field of the kit. The keyboard's own "done" saves, too. */
-    field: <Name extends keyof Entries>(name: Name) => ({
-      value: entries[name],
-      onChange: (value: Entries[Name]) => change({ [name]: value } as unknown as Partial<Entries>),
-      onEnter: save,
-    }),
+    field: <Name extends keyof Entries>(name: Name) => ({ ...field(name), onEnter: save }),
   };
 }

@@ -5,6 +5,7 @@ import { Field } from '../../kit/fields/Field';
 import { FormSection } from '../../kit/fields/FormSection';
 import { PickedField } from '../../kit/fields/PickedField';
 import { ToggleField } from '../../kit/fields/ToggleField';
+import { useEntries } from '../../kit/fields/useEntries';
 import { RecordEditor } from '../../kit/locks/RecordEditor';
 import { Name } from '../../kit/Num';
 import { FormSheet } from '../../kit/sheets/FormSheet';
@@ -56,12 +57,7 @@ interface EntriesProps extends Omit<BonusAbsenceSheetProps, 'editing'> {
 
 function Entries({ kind, employee, id, stored, reading, onSaved, onClose }: EntriesProps) {
   const [openedAt] = useState(platform.now);
-  const [typed, setTyped] = useState<Partial<BonusAbsenceForm>>({});
-  const form = { ...openingOf(kind, stored), ...typed };
-  const field = <Name extends keyof BonusAbsenceForm>(name: Name) => ({
-    value: form[name],
-    onChange: (value: BonusAbsenceForm[Name]) => setTyped((before) => ({ ...before, [name]: value })),
-  });
+  const { entries: form, field } = useEntries(openingOf(kind, stored));
   const { marker } = WRITES[kind];
   const { write, ...guard } = useSheetWrite(id ? `${marker}-modif` : marker, id ?? employee.id, {
     onSuccess: onSaved,

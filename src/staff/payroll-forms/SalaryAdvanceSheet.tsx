@@ -3,6 +3,7 @@ import { AmountInput } from '../../kit/fields/AmountInput';
 import { Field } from '../../kit/fields/Field';
 import { FormSection } from '../../kit/fields/FormSection';
 import { PickedField } from '../../kit/fields/PickedField';
+import { useEntries } from '../../kit/fields/useEntries';
 import { RecordEditor } from '../../kit/locks/RecordEditor';
 import { Note } from '../../kit/Note';
 import { Name } from '../../kit/Num';
@@ -61,13 +62,8 @@ function Entries({ employee, id, stored, reading, onSaved, onClose }: EntriesPro
   const firstOpen = treasuries.open[0]?.id ?? '';
   // A treasury that is read later must not turn up in an advance that has none.
   const [openedWith] = useState(firstOpen);
-  const [typed, setTyped] = useState<Partial<AdvanceForm>>({});
   const opening = isNew ? { ...newAdvance(), treasuryId: firstOpen } : storedAdvance(stored, openedWith);
-  const form: AdvanceForm = { ...opening, ...typed };
-  const field = <Name extends keyof AdvanceForm>(name: Name) => ({
-    value: form[name],
-    onChange: (value: AdvanceForm[Name]) => setTyped((before) => ({ ...before, [name]: value })),
-  });
+  const { entries: form, field } = useEntries<AdvanceForm>(opening);
 
   const sheet = useEntrySheet<AdvanceEntry | AdvanceChange>(isNew ? ADVANCE : ADVANCE_CHANGE, id ?? employee.id, {
     record(press, begun) {

@@ -1,9 +1,10 @@
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { InfoRow } from '../../kit/DetailSection';
 import { Field } from '../../kit/fields/Field';
 import { FormSection } from '../../kit/fields/FormSection';
 import { NumberField } from '../../kit/fields/NumberField';
 import { PickedField } from '../../kit/fields/PickedField';
+import { useEntries } from '../../kit/fields/useEntries';
 import { formatAriary } from '../../kit/formats';
 import { RecordEditor } from '../../kit/locks/RecordEditor';
 import { Note } from '../../kit/Note';
@@ -54,12 +55,8 @@ function Entries({ pay, refresh, id, shown, reading, onClose }: EntriesProps) {
   const { employee, lists } = pay;
   const treasuries = useTreasuries();
   const { open } = treasuries;
-  const [typed, setTyped] = useState<Partial<PayslipForm>>({});
-  const form: PayslipForm = { ...openingOf(shown), treasuryId: shown?.treasuryId || open[0]?.id || '', ...typed };
-  const field = <Name extends keyof PayslipForm>(name: Name) => ({
-    value: form[name],
-    onChange: (value: PayslipForm[Name]) => setTyped((before) => ({ ...before, [name]: value })),
-  });
+  const treasuryId = shown?.treasuryId || open[0]?.id || '';
+  const { entries: form, field } = useEntries<PayslipForm>({ ...openingOf(shown), treasuryId });
   const { counts, totals, amounts, retained } = payslipFigures(form, { employee, lists, treasuries: open, shown });
   /** Shows the total of the month until something is typed. */
   const amount = (name: keyof typeof totals) => ({
