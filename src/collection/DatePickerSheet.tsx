@@ -20,7 +20,6 @@ export interface DatePickerSheetProps {
   subtitle?: ReactNode;
   /** The day that is to be replaced. */
   currentDate?: string;
-  disablePast?: boolean;
   confirmLabel?: string;
 }
 
@@ -36,7 +35,6 @@ export function DatePickerSheet({
   title,
   subtitle,
   currentDate,
-  disablePast = true,
   confirmLabel = 'Valider',
 }: DatePickerSheetProps) {
   const today = localDayKey(new Date(platform.now()));
@@ -115,7 +113,7 @@ export function DatePickerSheet({
               selected={day === selected}
               today={day === today}
               weekend={(blanks + index) % 7 > 4}
-              disabled={disablePast && day < today}
+              disabled={day < today}
               vibrationMs={6}
               onChoose={() => setSelected(day)}
             >

@@ -97,16 +97,15 @@ interface NavButtonProps {
   /** Marks the current page. */
   actif: boolean;
   onClick: () => void;
-  ariaLabel?: string;
   ariaHasPopup?: 'dialog';
 }
 
-function NavButton({ icone, label, actif, onClick, ariaLabel = label, ariaHasPopup }: NavButtonProps) {
+function NavButton({ icone, label, actif, onClick, ariaHasPopup }: NavButtonProps) {
   return (
     <button
       type="button"
       className={actif ? 'nav__item tap is-current' : 'nav__item tap'}
-      aria-label={ariaLabel}
+      aria-label={label}
       aria-haspopup={ariaHasPopup}
       aria-current={actif ? 'page' : undefined}
       onClick={onTap(onClick, VIBRATION_MS)}

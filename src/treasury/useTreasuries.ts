@@ -27,7 +27,6 @@ export interface TreasuriesState {
   /** Those of the user in all warehouses. */
   myTreasuries: Treasury[];
   open: Treasury[];
-  available: Treasury[];
   /** Nothing to show yet. */
   loading: boolean;
   /** Why the last read failed; the list before it stays. */
@@ -57,7 +56,6 @@ export function useTreasuries(): TreasuriesState {
     all,
     accessible,
     open,
-    available: open,
     myTreasuries: assignedTreasuries(all, currentUser()),
     refresh: useCallback(async () => {
       const answer = await refresh();

@@ -12,13 +12,12 @@ interface ProductFormSectionProps {
   count?: number;
   /** What belongs to a product needs one that exists. */
   productId: string | undefined;
-  defaultOpen?: boolean;
   children: ReactNode;
 }
 
 /** One kind of record that belongs to a product, in a card that folds. */
-export function ProductFormSection({ title, count, productId, defaultOpen = true, children }: ProductFormSectionProps) {
-  const [isOpen, setOpen] = useState(defaultOpen);
+export function ProductFormSection({ title, count, productId, children }: ProductFormSectionProps) {
+  const [isOpen, setOpen] = useState(true);
   const body = useId();
   const head = (
     <>
