@@ -43,7 +43,7 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
   const { luA, erreur, clients } = store;
   const isRead = luA !== null;
   const zones = useZones();
-  const collections = useTodayCollections();
+  const collections = useTodayCollections(localDayKey(today));
   const figuresOf = (due?: number) => computeRecoveryFigures(isRead ? due : undefined, collections.collectedToday);
   // The collector signs the report: it leaves nothing out, and counts nothing as due that he has collected since.
   const ofDay = figuresOf(store.perimee ? undefined : slips.totalToday);

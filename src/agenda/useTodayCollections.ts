@@ -30,14 +30,14 @@ export interface TodayCollections extends CollectionTotals {
   reload: () => Promise<unknown>;
 }
 
-/** What the user has taken into his cash box today. */
-export function useTodayCollections(): TodayCollections {
+/** What the user has taken into his cash box today. `day`: that of the agenda, which begins each day anew. */
+export function useTodayCollections(day: string): TodayCollections {
   const treasuries = useTreasuries();
   const user = currentUser();
   const open = myCashTreasury(treasuries.myTreasuries, user);
   const treasury = open ?? closedCashTreasury(treasuries.myTreasuries, user, localToday());
   const id = treasury?.id ?? '';
-  const entries = useRead({ of: id, read: () => readEntries(id), failure: 'Erreur de chargement' });
+  const entries = useRead({ of: id && `${id} ${day}`, read: () => readEntries(id), failure: 'Erreur de chargement' });
 
   // A cash box that is known can be read without the list.
   const error = (treasury ? null : treasuries.error) ?? entries.error;

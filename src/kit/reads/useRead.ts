@@ -1,7 +1,5 @@
 import { useCallback, useEffect, useState } from 'react';
-import { etatLiaison, onEtatLiaison } from '../../link/etatWifi';
 import { platform } from '../../link/platform';
-import { modalesOuvertes } from '../sheets/modalStack';
 import { useLatest } from '../useLatest';
 import { derniereLecture } from './derniereLecture';
 import { UNREADABLE_ANSWER } from './erreurLecture';
@@ -37,43 +35,32 @@ export interface Read<T> {
   change: (update: (data: T) => T) => void;
 }
 
-/** A phone that comes back from its pocket, or to its link, reads again what is older. */
-const OLD_MS = 300_000;
-
-/**
- * Reads when the page first shows, on `refresh`, and when the user comes back after a while. Only the answer of the latest read
- * counts.
- */
+/** Reads when the page first shows, then on `refresh`. Only the answer of the latest read counts. */
 export function useRead<T>(options: ReadOptions<T>): Read<T> {
   const { of } = options;
   const [stored, setStored] = useState(() => unread(options));
   const [latest] = useState(derniereLecture);
   const current = useLatest(options);
 
-  const readNow = useCallback(
-    async (isAsked: boolean): Promise<T | null> => {
-      const asked = current.current;
-      const number = latest.demarrer();
-      const change = (changes: Partial<Stored<T>>) => {
-        if (!latest.estLaDerniere(number)) return;
-        setStored((before) => ({ ...(before.of === asked.of ? before : unread(asked)), ...changes }));
-      };
-      change({ reading: true });
-      try {
-        const data = await asked.read();
-        if (latest.estLaDerniere(number)) asked.accept?.(data);
-        change({ data, loading: false, reading: false, readAt: platform.now(), error: null, cause: undefined });
-        return data;
-      } catch (cause) {
-        const error = (cause as Error | null)?.message || asked.failure || UNREADABLE_ANSWER;
-        // What nobody asked for takes nothing away: it is tried again at the next return.
-        change({ loading: false, reading: false, ...(isAsked && { error, cause }) });
-        return null;
-      }
-    },
-    [current, latest],
-  );
-  const refresh = useCallback(() => readNow(true), [readNow]);
+  const refresh = useCallback(async (): Promise<T | null> => {
+    const asked = current.current;
+    const number = latest.demarrer();
+    const change = (changes: Partial<Stored<T>>) => {
+      if (!latest.estLaDerniere(number)) return;
+      setStored((before) => ({ ...(before.of === asked.of ? before : unread(asked)), ...changes }));
+    };
+    change({ reading: true });
+    try {
+      const data = await asked.read();
+      if (latest.estLaDerniere(number)) asked.accept?.(data);
+      change({ data, loading: false, reading: false, readAt: platform.now(), error: null, cause: undefined });
+      return data;
+    } catch (cause) {
+      const error = (cause as Error | null)?.message || asked.failure || UNREADABLE_ANSWER;
+      change({ loading: false, reading: false, error, cause });
+      return null;
+    }
+  }, [current, latest]);
 
   useEffect(() => {
     if (of) void refresh();
@@ -81,22 +68,6 @@ export function useRead<T>(options: ReadOptions<T>): Read<T> {
 
   const { of: _, ...state } = stored.of === of ? stored : unread(options);
   const isReading = useLatest(state.reading);
-  const readAt = useLatest(state.readAt);
-  useEffect(() => {
-    const readIfOld = () => {
-      const isOld = readAt.current !== null && platform.now() - readAt.current >= OLD_MS;
-      // Under an open sheet nothing changes unasked: it may rest on what was read.
-      const isFree = !isReading.current && modalesOuvertes.length === 0;
-      if (!isOld || !isFree || !platform.visible() || !etatLiaison().enLigne) return;
-      // Several events tell of one return, before the page is drawn again.
-      isReading.current = true;
-      void readNow(false);
-    };
-    const stops = [platform.on('zuvi-resume', readIfOld), platform.onVisibility(readIfOld), onEtatLiaison(readIfOld)];
-    return () => {
-      for (const stop of stops) stop();
-    };
-  }, [readAt, isReading, readNow]);
   const change = useCallback(
     (update: (data: T) => T) => {
       setStored((before) => (before.data === undefined ? before : { ...before, data: update(before.data) }));
