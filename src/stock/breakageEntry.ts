@@ -56,9 +56,9 @@ function unseenOn(sheetId: string) {
     else poserMarqueEcriture(key, JSON.stringify({ envoye: true, creeLe: platform.now(), lines }));
   };
   return {
-    /** Gives the id under which the line leaves. */
-    send(values: string, newId: string): string {
-      const { lines } = read();
+    /** Gives the id under which the line leaves. `replaced`: its earlier ids, none of which may come back with its values. */
+    send(values: string, newId: string, replaced: ReadonlySet<string>): string {
+      const lines = read().lines.filter((line) => !replaced.has(line.saisieId));
       const { saisieId } = lines.find((line) => line.values === values) ?? { saisieId: newId };
       keep([...lines.filter((line) => line.saisieId !== saisieId), { values, saisieId }]);
       return saisieId;
@@ -126,7 +126,7 @@ export function createBreakageEntry({ sheetId, line, onSend, onDone }: BreakageE
       const remplace = earlier.size > 0 ? [...earlier] : undefined;
       void alone(async () => {
         const unseen = line ? undefined : unseenOn(sheetId);
-        if (unseen) saisieId = unseen.send(JSON.stringify(values), saisieId);
+        if (unseen) saisieId = unseen.send(JSON.stringify(values), saisieId, earlier);
         try {
           const answer = await enregistrerLigneCasse({ sheetId, id: line?.id, saisieId, remplace, ...values });
           return isRefused(answer)

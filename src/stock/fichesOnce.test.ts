@@ -37,6 +37,20 @@ test('a breakage line that is still being saved is the same line for whoever ent
   expect(lines()).toBe(2);
 });
 
+test('a new line that is changed and changed back while its answers are lost stands on the fiche as it was typed last', async () => {
+  const { business, phone, app } = await start();
+  const entry = app().createBreakageEntry({ sheetId: 'FC14', onSend: () => {}, onDone: () => {} });
+  entry.enter({ employeeId: 'E1', article: { itemType: 'bottle', itemId: 'B1', itemName: 'B1' } });
+  business.levers.loseNextAnswer({ path: 'casse-line-save', times: 2 });
+  for (const quantity of [2, 5, 2]) {
+    entry.enter({ quantity });
+    entry.save();
+    await phone.advance(100_000);
+  }
+  const lines = business.collection('breakage_lines').query({ where: { sheetId: 'FC14' } });
+  expect(lines.map(({ quantity }) => quantity)).toEqual([2]);
+});
+
 test.each(['save', 'remove'] as const)('a %s whose answer was lost is not denied without a link', async (action) => {
   const { business, phone, app } = await start();
   const line = business.records('breakage_lines')[0] as never as LigneCasse;
