@@ -55,7 +55,7 @@ export function AgendaFilters({ zones, hasZones, search, onChooseZones, onClearZ
   const [isSearching, setSearching] = useState(false);
   const showsField = isSearching || search !== '';
   return (
-    <div className={showsField ? 'filters is-searching' : 'filters'}>
+    <div className={showsField ? 'filters agenda-filters is-searching' : 'filters agenda-filters'}>
       <div className={hasZones ? 'filter is-active agenda-zone' : 'filter agenda-zone'}>
         <button type="button" className="agenda-zone__choose tap" onClick={onTap(onChooseZones, 6)}>
           <Icon name="address" size={16} />
