@@ -100,6 +100,36 @@ test('an advance that the cash box refuses is finished later; cancelled, its mon
   expect(balance(business)).toBe(before);
 });
 
+test('what a sheet has opened with stays: the cash box shown pays though another one comes first now, and its month past midnight', async ({
+  page,
+  openPhone,
+  practice: { business },
+}) => {
+  await page.clock.install({ time: new Date('2027-01-31T23:55:00') });
+  await openPhone({ username: 'chef', path: '/employes/E10' });
+  const source = sheet(page).getByRole('button', { name: /^Caisse source/ });
+  await tap(page, 'Avance');
+  await expect(source).toContainText('Banque Fanilosoa');
+  await press(page, 'Annuler');
+  for (const { open, save, shown, renamed, name } of [
+    { open: 'Avance', save: 'Enregistrer', shown: 'Banque Fanilosoa', renamed: 'T12', name: 'Annexe du port' },
+    { open: 'Payer', save: 'Payer', shown: 'Annexe du port', renamed: 'T5', name: 'Agence de la gare' },
+  ]) {
+    business.collection('treasuries').update(renamed, { name });
+    await tap(page, open);
+    await press(page, /^Caisse source/);
+    await expect(page.getByRole('option').first()).toContainText(name);
+    await page.keyboard.press('Escape');
+    if (open === 'Avance') await sheet(page).getByRole('textbox', { name: 'Montant' }).fill('50000');
+    else await page.clock.fastForward(600_000);
+    await expect(source).toContainText(shown);
+    await press(page, save);
+    await closed(page);
+  }
+  expect(records(business, 'salary_advances', 'E10')).toMatchObject([{ treasuryId: 'T5' }]);
+  expect(records(business, 'salary_payments', 'E10')).toMatchObject([{ treasuryId: 'T12', period: '2027-01' }]);
+});
+
 test('a payslip whose answer is lost is finished the next morning, though the phone has ended the application', async ({
   openPhone,
   context,

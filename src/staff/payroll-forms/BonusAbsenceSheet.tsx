@@ -57,7 +57,9 @@ interface EntriesProps extends Omit<BonusAbsenceSheetProps, 'editing'> {
 
 function Entries({ kind, employee, id, stored, reading, onSaved, onClose }: EntriesProps) {
   const [openedAt] = useState(platform.now);
-  const { entries: form, field } = useEntries(openingOf(kind, stored));
+  // A new one keeps the day on which its sheet was opened.
+  const [opened] = useState(() => openingOf(kind));
+  const { entries: form, field } = useEntries(id ? openingOf(kind, stored) : opened);
   const { marker } = WRITES[kind];
   const { write, ...guard } = useSheetWrite(id ? `${marker}-modif` : marker, id ?? employee.id, {
     onSuccess: onSaved,

@@ -62,8 +62,11 @@ function Entries({ employee, id, stored, reading, onSaved, onClose }: EntriesPro
   const firstOpen = treasuries.open[0]?.id ?? '';
   // A treasury that is read later must not turn up in an advance that has none.
   const [openedWith] = useState(firstOpen);
-  const opening = isNew ? { ...newAdvance(), treasuryId: firstOpen } : storedAdvance(stored, openedWith);
-  const { entries: form, field } = useEntries<AdvanceForm>(opening);
+  const [opened] = useState(newAdvance);
+  const opening = isNew ? opened : storedAdvance(stored, openedWith);
+  const { entries: form, typed, change, field } = useEntries<AdvanceForm>(opening);
+  // It stays: a fresh list must not send the money elsewhere under the user's thumb.
+  if (isNew && !typed.treasuryId && firstOpen) change({ treasuryId: firstOpen });
 
   const sheet = useEntrySheet<AdvanceEntry | AdvanceChange>(isNew ? ADVANCE : ADVANCE_CHANGE, id ?? employee.id, {
     record(press, begun) {
@@ -123,7 +126,7 @@ function Entries({ employee, id, stored, reading, onSaved, onClose }: EntriesPro
   );
 }
 
-const newAdvance = () => ({ date: today(), amount: '', reason: '', status: 'approved' }) as const;
+const newAdvance = (): AdvanceForm => ({ date: today(), amount: '', reason: '', status: 'approved', treasuryId: '' });
 
 const storedAdvance = (advance: Partial<SalaryAdvance> = {}, treasuryId: string): AdvanceForm => ({
   date: dayOf(advance.date),

@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import { InfoRow } from '../../kit/DetailSection';
 import { Field } from '../../kit/fields/Field';
 import { FormSection } from '../../kit/fields/FormSection';
@@ -55,8 +55,12 @@ function Entries({ pay, refresh, id, shown, reading, onClose }: EntriesProps) {
   const { employee, lists } = pay;
   const treasuries = useTreasuries();
   const { open } = treasuries;
+  const [opened] = useState(openingOf);
   const treasuryId = shown?.treasuryId || open[0]?.id || '';
-  const { entries: form, field } = useEntries<PayslipForm>({ ...openingOf(shown), treasuryId });
+  const opening: PayslipForm = { ...(id ? openingOf(shown) : opened), treasuryId };
+  const { entries: form, typed, change, field } = useEntries(opening);
+  // It stays: a fresh list must not send the money elsewhere under the user's thumb.
+  if (!id && !typed.treasuryId && treasuryId) change({ treasuryId });
   const { counts, totals, amounts, retained } = payslipFigures(form, { employee, lists, treasuries: open, shown });
   /** Shows the total of the month until something is typed. */
   const amount = (name: keyof typeof totals) => ({
