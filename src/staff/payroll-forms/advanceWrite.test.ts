@@ -100,6 +100,23 @@ describe('an advance', () => {
     expect(contradictions(business)).toEqual([]);
   });
 
+  test.each([
+    ['a cancellation', 'ADV20270114081500123456', { status: 'cancelled' }],
+    ['an approval', 'ADV-103', { status: 'approved' }],
+    ['a correction', 'ADV-103', { status: 'pending' }],
+  ])('stays deducted when %s of it was begun before its payslip', async (_, id, typed) => {
+    const { business, change, advances, balance } = payer;
+    const stored = () => advances('E1').find((advance) => advance.id === id)!;
+    business.levers.loseNextAnswer({ method: 'PATCH', path: '/salary_advances', after: false });
+    await expect(change(stored(), typed)).rejects.toThrow();
+    business.areas.payroll.payAtOffice('E1', JANUARY);
+    const before = balance();
+    // "Reprendre"
+    await expect(change(stored(), {})).rejects.toThrow("déjà déduite d'un paiement de salaire");
+    expect([stored().status, balance()]).toEqual(['deducted', before]);
+    expect(contradictions(business)).toEqual([]);
+  });
+
   test('that waited is paid out when it is approved', async () => {
     const pending = payer.advances('E1').find(({ id }) => id === 'ADV-103')!;
     expect(await payer.change(pending, { status: 'approved' })).toBe(true);

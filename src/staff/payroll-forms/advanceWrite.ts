@@ -197,6 +197,10 @@ export async function changeAdvance(
     const isCancelled = begun.advance.status === 'cancelled';
     const read = () => (isCancelled ? readAdvance(id) : readAsPaid(id));
     const stored = await readBegun(ADVANCE_CHANGE, id, read, () => begun.advance);
+    if (stored?.status === 'deducted') {
+      oublierEcriture(ADVANCE_CHANGE, id);
+      throw new Error(advanceLock(stored));
+    }
     // Still to be cancelled: its money may have left since that was first tried.
     const isOpen = stored && isPaidOut(stored) && isCancelled;
     const change = isOpen ? { ...begun, cash: await payBack(stored, employee) } : begun;
