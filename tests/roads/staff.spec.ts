@@ -160,6 +160,8 @@ test('a payslip whose answer is lost is finished the next morning, though the ph
   await expect(morning.getByRole('status')).toContainText('Saisie à reprendre : fiche de paie');
   await tap(morning, 'Reprendre');
   await expect(sheet(morning)).toContainText('Saisie à reprendre : fiche de paie');
+  // Nothing there speaks of another sum or cash box than the first ones.
+  await expect(sheet(morning)).not.toContainText(/Net à payer|Caisse source/);
   await press(morning, 'Reprendre');
   await closed(morning);
   await expect(morning.getByText(/Saisie à reprendre/)).toHaveCount(0);

@@ -118,9 +118,11 @@ function Entries({ employee, id, stored, reading, onSaved, onClose }: EntriesPro
             {...field('status')}
           />
         )}
-        {form.status !== 'cancelled' && <SourceTreasuryField treasuries={treasuries} {...field('treasuryId')} />}
+        {form.status !== 'cancelled' && !sheet.isResumed && (
+          <SourceTreasuryField treasuries={treasuries} {...field('treasuryId')} />
+        )}
         <Field label="Motif" lines={2} placeholder="ex : urgence médicale, frais scolaires…" {...field('reason')} />
-        {EXPLANATIONS[form.status] && <Note text={EXPLANATIONS[form.status]} />}
+        {!sheet.isResumed && EXPLANATIONS[form.status] && <Note text={EXPLANATIONS[form.status]} />}
       </FormSection>
     </FormSheet>
   );

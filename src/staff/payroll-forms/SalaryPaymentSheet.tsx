@@ -82,24 +82,35 @@ function Entries({ pay, refresh, id, shown, reading, onClose }: EntriesProps) {
   });
   const methods = useMemo(() => labelOptions(SALARY_METHODS), []);
 
+  const frame = {
+    title: (
+      <>
+        Fiche de paie — <Name>{employeeName(employee)}</Name>
+      </>
+    ),
+    initialHeightPct: 92,
+    form: sheet.form,
+    reading,
+  };
+  if (sheet.isResumed) {
+    // The fields count for nothing, and name another sum and cash box than those of the entry that is finished.
+    return (
+      <FormSheet {...frame} action="Reprendre">
+        {sheet.banner}
+      </FormSheet>
+    );
+  }
+
   return (
     <FormSheet
-      title={
-        <>
-          Fiche de paie — <Name>{employeeName(employee)}</Name>
-        </>
-      }
-      initialHeightPct={92}
-      form={sheet.form}
+      {...frame}
       total={{
         label: 'Net à payer',
         value: <Num className={amounts.netAmount > 0 ? 'is-brand' : undefined}>{formatAriary(amounts.netAmount)}</Num>,
       }}
-      action={sheet.isResumed ? 'Reprendre' : id ? 'Mettre à jour' : 'Payer'}
-      reading={reading}
+      action={id ? 'Mettre à jour' : 'Payer'}
       readOnly={id !== undefined}
     >
-      {sheet.banner}
       <FormSection title="Période" icon="agenda">
         <Field label="Mois (YYYY-MM)" kind="month" required {...field('period')} />
         <Field label="Date paiement" kind="date" required {...field('date')} />
