@@ -85,7 +85,8 @@ function EmployeePage({ id }: { id: string }) {
               {!sheet && (
                 <BegunEntries
                   employeeId={id}
-                  onAdvance={may.advances ? () => setSheet({ name: 'advance' }) : undefined}
+                  advances={lists.advances}
+                  onAdvance={may.advances ? (record) => setSheet({ name: 'advance', record }) : undefined}
                   onPayslip={mayPay ? () => setSheet({ name: 'payment' }) : undefined}
                 />
               )}

@@ -92,10 +92,16 @@ test('an advance that the cash box refuses is finished later; cancelled, its mon
   await expect(sheet(page)).toContainText('déjà sortie en caisse');
   await press(page, /^Statut/);
   await page.getByRole('option', { name: 'Annulée' }).click();
-  business.levers.loseNextAnswer({ path: 'treasury-movement' });
+  business.levers.refuseNext({ path: 'treasury-movement', error: 'La caisse est fermée.' });
   await press(page, 'Mettre à jour');
-  await closed(page);
+  await expect(sheet(page)).toContainText('La caisse est fermée.');
+  await press(page, 'Annuler');
   await expect(section(page, 'Avances')).toContainText('Annulée');
+  await expect(page.getByRole('status')).toContainText('Saisie à reprendre : avance de 50 000 Ar');
+  await tap(page, 'Reprendre');
+  business.levers.loseNextAnswer({ path: 'treasury-movement' });
+  await press(page, 'Reprendre');
+  await closed(page);
   expect(advance()).toMatchObject({ status: 'cancelled', treasuryId: null });
   expect(balance(business)).toBe(before);
 });

@@ -1,36 +1,59 @@
 import { SmallButton } from '../../kit/Button';
-import { ADVANCE, type AdvanceEntry, advanceTitle } from './advanceWrite';
+import type { SalaryAdvance } from '../payroll/payrollRecords';
+import { ADVANCE_CHANGE } from './advanceCash';
+import { ADVANCE, advanceTitle } from './advanceWrite';
 import { EARLIER_ENTRY } from './entryWrite';
-import { PAYSLIP, type PayslipEntry, payslipTitle } from './payslipWrite';
+import { PAYSLIP, payslipTitle } from './payslipWrite';
 import { RepriseBanner } from './RepriseBanner';
 import { readReprise } from './useRepriseSaisie';
 
 interface BegunEntriesProps {
   employeeId: string;
-  /** Opens the sheet that finishes the entry; without it, its user may not. */
-  onAdvance?: () => void;
+  advances: readonly SalaryAdvance[];
+  /** Opens the sheet that finishes the entry, or the change of an advance; without it, its user may not. */
+  onAdvance?: (changed?: SalaryAdvance) => void;
   onPayslip?: () => void;
 }
 
 /**
- * On the employee's page, where an advance or a payslip looks recorded though its money has not left the cash box yet: the phone
+ * On the employee's page, where an advance or a payslip looks recorded or cancelled though its money has not moved yet: the phone
  * may have ended the application in the middle.
  */
-export function BegunEntries({ employeeId, onAdvance, onPayslip }: BegunEntriesProps) {
-  const advance = onAdvance && readReprise<AdvanceEntry>(ADVANCE, employeeId);
-  const payslip = onPayslip && readReprise<PayslipEntry>(PAYSLIP, employeeId);
+export const BegunEntries = ({ employeeId, advances, onAdvance, onPayslip }: BegunEntriesProps) => (
+  <>
+    {onAdvance && (
+      <>
+        <BegunEntry type={ADVANCE} id={employeeId} titleOf={advanceTitle} onResume={() => onAdvance()} />
+        {advances.map((advance) => (
+          <BegunEntry
+            key={advance.id}
+            type={ADVANCE_CHANGE}
+            id={advance.id}
+            titleOf={advanceTitle}
+            onResume={() => onAdvance(advance)}
+          />
+        ))}
+      </>
+    )}
+    {onPayslip && <BegunEntry type={PAYSLIP} id={employeeId} titleOf={payslipTitle} onResume={onPayslip} />}
+  </>
+);
+
+interface BegunEntryProps<Entry> {
+  /** Of its marker. */
+  type: string;
+  id: string;
+  titleOf: (entry: Entry) => string;
+  onResume: () => void;
+}
+
+function BegunEntry<Entry>({ type, id, titleOf, onResume }: BegunEntryProps<Entry>) {
+  const reprise = readReprise<Entry>(type, id);
   return (
-    <>
-      {advance && (
-        <RepriseBanner reprise={advance} titre={advance.entry ? advanceTitle(advance.entry) : EARLIER_ENTRY}>
-          <SmallButton onClick={onAdvance}>Reprendre</SmallButton>
-        </RepriseBanner>
-      )}
-      {payslip && (
-        <RepriseBanner reprise={payslip} titre={payslip.entry ? payslipTitle(payslip.entry) : EARLIER_ENTRY}>
-          <SmallButton onClick={onPayslip}>Reprendre</SmallButton>
-        </RepriseBanner>
-      )}
-    </>
+    reprise && (
+      <RepriseBanner reprise={reprise} titre={reprise.entry ? titleOf(reprise.entry) : EARLIER_ENTRY}>
+        <SmallButton onClick={onResume}>Reprendre</SmallButton>
+      </RepriseBanner>
+    )
   );
 }
