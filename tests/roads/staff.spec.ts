@@ -175,6 +175,34 @@ test('a payslip whose answer is lost is finished the next morning, though the ph
   expect(balance(business)).toBe(before - 250_000);
 });
 
+test('a payslip that the cash box has refused, and that was given up, is cancelled and paid anew; then it is locked', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone({ username: 'chef', path: '/employes/E10' });
+  const before = balance(business);
+  const menu = () => section(page, 'Paiements salaire').getByRole('listitem').getByRole('button').click();
+  business.levers.refuseNext({ path: 'treasury-movement', error: 'La caisse est fermée.' });
+  await tap(page, 'Payer');
+  await takeFrom(page, 'Compte salaires');
+  await press(page, 'Payer');
+  await press(page, /nouvelle saisie$/);
+  await press(page, 'Payer');
+  await expect(sheet(page)).toContainText('Une fiche de paie existe déjà pour');
+  await press(page, 'Annuler');
+  await menu();
+  await press(page, 'Supprimer (annuler)');
+  await press(page, 'Supprimer');
+  await expect(section(page, 'Paiements salaire')).toContainText('Aucun paiement');
+  await tap(page, 'Payer');
+  await takeFrom(page, 'Compte salaires');
+  await press(page, 'Payer');
+  await closed(page);
+  expect(balance(business)).toBe(before - 250_000);
+  await menu();
+  await expect(sheet(page)).toContainText('verrouillé (non modifiable)');
+});
+
 test('a month that another phone has just paid is not paid again, nor one that only the office can pay', async ({
   openPhone,
   browser,

@@ -1,10 +1,11 @@
-import { lireEcriture, type MarqueEcriture, oublierEcriture } from '../../journal/marker';
+import { isTravelling, lireEcriture, type MarqueEcriture, oublierEcriture } from '../../journal/marker';
 import { ErreurEtapes, repriseEnAttente, type Step } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
 import { sameAmount, toNumber } from '../../kit/cents';
 import { formatAriary } from '../../kit/formats';
 import type { ErreurApi } from '../../link/errors';
 import { currentUser } from '../../link/session';
+import { mouvementDeDocumentExiste } from '../../treasury/earlierEntries';
 import type { Treasury } from '../../treasury/treasuryRecord';
 import { currencyOf, employeeName } from '../employeeRecord';
 import { withoutCancelled } from '../payroll/cancelledPayslips';
@@ -117,6 +118,16 @@ function payslipEntry(
 }
 
 const payslipId = ({ id }: Pick<MarqueEcriture, 'id'>): string => `PAY${id}`;
+
+/** The application names the treasury of a payslip before the money leaves. Those of the office are paid once they name one. */
+export const isFromPhone = ({ id }: Pick<SalaryPayment, 'id'>): boolean => /^PAY[0-9a-f]{20}$/.test(id);
+
+/** Whether no money has left for a payslip that names its treasury: the cash box may have refused it. False when nobody can tell. */
+export async function isUnpaid(payslip: Pick<SalaryPayment, 'id' | 'employeeId'>): Promise<boolean> {
+  const marker = lireEcriture(PAYSLIP, payslip.employeeId);
+  const isOnItsWay = marker && payslipId(marker) === payslip.id && isTravelling(marker);
+  return isFromPhone(payslip) && !isOnItsWay && (await mouvementDeDocumentExiste(payslip.id)) === false;
+}
 
 /**
  * Before each press, also one that finishes an entry: fails when the month is paid. `payments`: the employee's live ones, read

@@ -1,6 +1,8 @@
 import { Note } from '../../kit/Note';
+import { useRead } from '../../kit/reads/useRead';
 import { ActionSheetItem } from '../../kit/sheets/ActionSheetItem';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
+import { isUnpaid } from '../payroll-forms/payslipWrite';
 import type { EditableRecord } from './payrollRecords';
 import { isPaidOut, MSG_PAID_OUT } from './payrollRemovals';
 
@@ -19,7 +21,9 @@ interface RecordMenuProps {
 /** What can be done with one record of an employee's pay. */
 export function RecordMenu({ entry, mayPay, onPrint, onEdit, onDelete, onClose }: RecordMenuProps) {
   const isPayment = entry.kind === 'payment';
-  const isLocked = isPayment && isPaidOut(entry.record);
+  const namesTreasury = isPayment && isPaidOut(entry.record);
+  const unpaid = useRead({ of: mayPay && namesTreasury ? entry.record.id : '', read: () => isUnpaid(entry.record) });
+  const isLocked = namesTreasury && !unpaid.data;
   return (
     <BottomSheet onClose={onClose} title={TITLES[entry.kind]} initialHeightPct={35}>
       {isPayment && <ActionSheetItem icon="print" label="Imprimer le bulletin" onClick={onPrint} />}

@@ -9,7 +9,7 @@ import { ErreurApi } from '../../link/errors';
 import { type Employee, employeeName } from '../employeeRecord';
 import { isMoneyOut } from '../payroll-forms/advanceCash';
 import { MSG_PERHAPS_HALF_DONE } from '../payroll-forms/entryWrite';
-import { isBeingDeducted } from '../payroll-forms/payslipWrite';
+import { isBeingDeducted, isFromPhone, isUnpaid } from '../payroll-forms/payslipWrite';
 import { GIVEN_BACK, holderOf } from './cancelledPayslips';
 import type { EmployeePay, Staff } from './payrollReads';
 import { bonusMonth, type EditableRecord, type PayrollLists, paymentMonth, type SalaryPayment } from './payrollRecords';
@@ -48,10 +48,11 @@ const PAYSLIP_BEGUN = {
   message: 'Une fiche de paie à reprendre en tient compte : finissez-la d’abord, ou abandonnez-la.',
 };
 
-/** The money of a payslip has left a treasury: it can neither be changed nor cancelled here. */
+/** The money of a payslip has left a treasury, unless `isUnpaid`: it can neither be changed nor cancelled here. */
 export const isPaidOut = ({ treasuryId, deletedAt }: SalaryPayment): boolean => Boolean(treasuryId) && !deletedAt;
 
 export const MSG_PAID_OUT = 'Paiement sorti en caisse — verrouillé (non modifiable).';
+const SALARY_PAID_OUT = { title: BLOCKED, message: MSG_PAID_OUT };
 
 // ---------- Records of an employee's pay ----------
 
@@ -123,12 +124,13 @@ export function recordRemoval(entry: EditableRecord): Removal<EmployeePay> {
         id,
         // The office may have paid it out since.
         refusal: asRead('payments', (payment) =>
-          isPaidOut(payment) ? { title: BLOCKED, message: MSG_PAID_OUT } : undefined,
+          isPaidOut(payment) && !isFromPhone(payment) ? SALARY_PAID_OUT : undefined,
         ),
         question: {
           title: 'Supprimer ce paiement de salaire ?',
           message: `Net : ${formatAriary(record.netAmount)} — ${paymentMonth(record)}. Les avances/absences déduites seront restaurées.`,
         },
+        lateRefusal: async () => (isPaidOut(record) && !(await isUnpaid(record)) ? SALARY_PAID_OUT : undefined),
         run: ({ lists }) => cancelPayment(id, lists),
         failure: 'Suppression du paiement interrompue',
         advice: MSG_PERHAPS_HALF_DONE,
