@@ -19,7 +19,7 @@ interface TreasuryFieldProps {
   method: PayingMethod;
   /** Those that take money paid this way. */
   usable: readonly Treasury[];
-  read: Pick<TreasuriesState, 'loading' | 'relecture' | 'error' | 'refresh'>;
+  read: Pick<TreasuriesState, 'relecture' | 'error' | 'refresh'>;
   chosen: Treasury | undefined;
   onChoose: (id: string) => void;
 }
@@ -69,20 +69,19 @@ export function TreasuryField({ method, usable, read, chosen, onChoose }: Treasu
   );
 }
 
-function NothingToChoose({
-  method,
-  loading,
-  relecture,
-  error,
-  refresh,
-}: TreasuryFieldProps['read'] & { method: PayingMethod }) {
-  if (loading || relecture) return <Note icon="waiting" text="Chargement…" />;
-  if (!error) return <Note tone="warning" text={NONE_USABLE[method]} />;
-  return (
+function NothingToChoose({ method, ...read }: TreasuryFieldProps['read'] & { method: PayingMethod }) {
+  if (read.relecture || read.error) return <UnreadTreasuries {...read} />;
+  return <Note tone="warning" text={NONE_USABLE[method]} />;
+}
+
+/** In place of a choice, until the list is read. */
+export const UnreadTreasuries = ({ relecture, refresh }: Pick<TreasuriesState, 'relecture' | 'refresh'>) =>
+  relecture ? (
+    <Note icon="waiting" text="Chargement…" />
+  ) : (
     <Note
       tone="error"
       text="La liste des caisses n’a pas pu être lue (connexion perdue ou refusée)."
       button={<NoteButton action={() => void refresh()}>Réessayer</NoteButton>}
     />
   );
-}

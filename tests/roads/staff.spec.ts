@@ -114,7 +114,9 @@ test('what a sheet has opened with stays: the cash box shown pays though another
   await page.clock.install({ time: new Date('2027-01-31T23:55:00') });
   await openPhone({ username: 'chef', path: '/employes/E10' });
   const source = sheet(page).getByRole('button', { name: /^Caisse source/ });
+  business.levers.refuseNext({ path: '/treasuries', status: 500 });
   await tap(page, 'Avance');
+  await press(page, 'Réessayer');
   await expect(source).toContainText('Banque Fanilosoa');
   await press(page, 'Annuler');
   for (const { open, save, shown, renamed, name } of [

@@ -1,19 +1,29 @@
 import { PickedField } from '../../kit/fields/PickedField';
 import { formatAriary } from '../../kit/formats';
 import { Name, Num } from '../../kit/Num';
+import { UnreadTreasuries } from '../../treasury/TreasuryField';
 import type { Treasury } from '../../treasury/treasuryRecord';
 import type { TreasuriesState } from '../../treasury/useTreasuries';
 
 interface SourceTreasuryFieldProps {
   /** Whence money can be taken; a stored treasury that is closed by now is found among `all`. */
-  treasuries: Pick<TreasuriesState, 'open' | 'all'>;
+  treasuries: TreasuriesState;
   value: string;
   onChange: (id: string) => void;
 }
 
 /** Whence an employee is paid. */
-export function SourceTreasuryField({ treasuries: { open, all }, value, onChange }: SourceTreasuryFieldProps) {
+export function SourceTreasuryField({ treasuries, value, onChange }: SourceTreasuryFieldProps) {
+  const { open, all, relecture, error } = treasuries;
   const chosen = all.find(({ id }) => id === value);
+  if (!chosen && open.length === 0 && (relecture || error !== null)) {
+    return (
+      <div className="field">
+        <span className="field__label">Caisse source</span>
+        <UnreadTreasuries {...treasuries} />
+      </div>
+    );
+  }
   return (
     <PickedField
       label="Caisse source"
