@@ -1,5 +1,6 @@
 import { useMemo, useState } from 'react';
 import { InfoRow } from '../../kit/DetailSection';
+import { formatMontant } from '../../kit/fields/amount';
 import { Field } from '../../kit/fields/Field';
 import { FormSection } from '../../kit/fields/FormSection';
 import { NumberField } from '../../kit/fields/NumberField';
@@ -66,7 +67,7 @@ function Entries({ pay, refresh, id, shown, reading, onClose }: EntriesProps) {
   const amount = (name: keyof typeof totals) => ({
     grouped: true,
     unit: currencyUnit(employee),
-    placeholder: String(totals[name]),
+    placeholder: formatMontant(totals[name]),
     ...field(name),
     value: form[name] ?? totals[name],
   });
