@@ -57,6 +57,8 @@ export function CloseTreasurySheet({ treasury: read, transferTargets, relire, ..
   const hasTargets = transferTargets.length > 0;
   const isTyped = isCounted || typed !== '';
   const missing = whatIsMissing({ isTyped, isDebt: found < 0, lacksDestination, hasTargets });
+  // A cash box whose banknotes nobody has counted may be closed as empty, but nothing invites to it.
+  const losesAll = isCounted && !hasFunds && expected > 0;
 
   const record = () => {
     const request = closingRequest(id, isCounted ? banknotes : found, destination?.id);
@@ -85,10 +87,17 @@ export function CloseTreasurySheet({ treasury: read, transferTargets, relire, ..
               <TotalLine label={isCounted ? 'Total compté' : 'Solde réel'}>
                 <Num>{formatAriary(found)}</Num>
               </TotalLine>
-              {(hasFunds || !isCounted) && <Gap amount={balanceGap(found, expected)} />}
+              {(hasFunds || !isCounted || losesAll) && <Gap amount={balanceGap(found, expected)} />}
             </div>
           )}
-          <Button look="main" icon="close-treasury" busy={busy} disabled={missing !== undefined} onClick={record}>
+          <Button
+            look="main"
+            className={losesAll ? 'button--outline button--danger' : undefined}
+            icon="close-treasury"
+            busy={busy}
+            disabled={missing !== undefined}
+            onClick={record}
+          >
             {busy ? (
               'Clôture…'
             ) : (
