@@ -2,6 +2,7 @@ import { memo } from 'react';
 import type { Client } from '../client-records/clientRecord';
 import { useOpening } from '../kit/entrance';
 import { LongList } from '../kit/LongList';
+import { useListPlace } from '../kit/listPlace';
 import { ClientCard, type ClientCardProps } from './ClientCard';
 import type { ClientChoices } from './clientReads';
 
@@ -18,8 +19,9 @@ const CARD_HEIGHT_PX = 142;
 /** The cards of the list. A typed letter is drawn before them. */
 export const ClientRows = memo(function ClientRows({ clients, chosenBy, choices, ...commands }: ClientRowsProps) {
   const isOpening = useOpening();
+  const place = useListPlace(chosenBy);
   return (
-    <LongList items={clients} of={chosenBy} heightPx={CARD_HEIGHT_PX}>
+    <LongList items={clients} of={chosenBy} heightPx={CARD_HEIGHT_PX} place={place}>
       {(client, index) => (
         <ClientCard
           key={client.id}

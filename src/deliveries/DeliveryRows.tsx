@@ -3,7 +3,8 @@ import { Button } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { formatNombre } from '../kit/formats';
 import type { IconName } from '../kit/icons';
-import { type ListPlace, LongList } from '../kit/LongList';
+import { LongList } from '../kit/LongList';
+import { useListPlace } from '../kit/listPlace';
 import { BandeauReessayer } from '../kit/reads/BandeauReessayer';
 import { consigneRechercheBons } from '../kit/reads/consigneSuite';
 import { classerErreurLecture } from '../kit/reads/erreurLecture';
@@ -32,13 +33,12 @@ interface DeliveryRowsProps<Row> {
 
 const STEP = 30;
 const CARD_HEIGHT_PX = 130;
-/** Each tab and each search begins with its first row. */
-const FROM_TOP: ListPlace = { read: () => 0, write() {} };
 
 /** One tab of the deliveries, once something is known of it. */
 export function DeliveryRows<Row>(props: DeliveryRowsProps<Row>) {
   const { of, rows, draw, isSearching, failure, onRetry, none, pages } = props;
-  const [shown, setShown] = useState({ of, limit: STEP });
+  const place = useListPlace(of);
+  const [shown, setShown] = useState(() => ({ of, limit: STEP * (1 + Math.floor(place.read() / STEP)) }));
   if (shown.of !== of) setShown({ of, limit: STEP });
   const { limit } = shown;
   const isOpening = useRef(true);
@@ -66,7 +66,7 @@ export function DeliveryRows<Row>(props: DeliveryRowsProps<Row>) {
           {consigneRechercheBons({ lus: pages.lus, retenus: rows.length, affiches: limit })}
         </p>
       )}
-      <LongList of={of} items={rows.slice(0, limit)} heightPx={CARD_HEIGHT_PX} place={FROM_TOP}>
+      <LongList of={of} items={rows.slice(0, limit)} heightPx={CARD_HEIGHT_PX} place={place}>
         {(row, index) => draw(row, index, isOpening.current ? 25 * index : undefined)}
       </LongList>
       {rest > 0 ? (

@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { useOpening } from '../kit/entrance';
 import { LongList } from '../kit/LongList';
+import { useListPlace } from '../kit/listPlace';
 import { CatalogueCard, type CatalogueCardProps } from './CatalogueCard';
 import type { CatalogueItem } from './catalogueKinds';
 
@@ -24,8 +25,9 @@ export const CatalogueRows = memo(function CatalogueRows({
   ...card
 }: CatalogueRowsProps) {
   const isOpening = useOpening();
+  const place = useListPlace(chosenBy);
   return (
-    <LongList items={items} of={chosenBy} heightPx={CARD_HEIGHT_PX}>
+    <LongList items={items} of={chosenBy} heightPx={CARD_HEIGHT_PX} place={place}>
       {(item, index) => (
         <CatalogueCard
           key={item.id}

@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { useOpening } from '../kit/entrance';
 import { LongList } from '../kit/LongList';
+import { useListPlace } from '../kit/listPlace';
 import { EmployeeCard, type EmployeeCardProps } from './EmployeeCard';
 import type { Employee } from './employeeRecord';
 import type { MonthTotals } from './payroll/monthFigures';
@@ -22,8 +23,9 @@ export const EmployeeRows = memo(function EmployeeRows({
   ...commands
 }: EmployeeRowsProps) {
   const isOpening = useOpening();
+  const place = useListPlace(chosenBy);
   return (
-    <LongList items={employees} of={chosenBy} heightPx={CARD_HEIGHT_PX}>
+    <LongList items={employees} of={chosenBy} heightPx={CARD_HEIGHT_PX} place={place}>
       {(employee, index) => (
         <EmployeeCard
           key={employee.id}

@@ -1,7 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
 import type { Client } from '../../src/client-records/clientRecord';
-import { answer, card, sheet } from './hands';
+import { answer, card, scrollTo, sheet } from './hands';
 import { holdAnswers, test } from './practice';
 
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).first().click();
@@ -72,6 +72,24 @@ test('a customer is created, found, corrected, switched off and deleted', async 
   await act(page, 'Épicerie Voahirana', 'Désactiver');
   await expect(card(page, 'Épicerie Voahirana')).toBeHidden();
   expect(named(business, 'Épicerie Voahirana')).toMatchObject([{ status: 'inactive' }]);
+});
+
+test('the list is found again as it was left for a customer, and begins anew when it is opened anew', async ({
+  openPhone,
+}) => {
+  const page = await openPhone({ username: 'admin', path: '/clients' });
+  const first = card(page, 'Bar Haja');
+  const opened = card(page, 'Épicerie Voahirana');
+  await scrollTo(page, 'Épicerie Voahirana', 300);
+  await tap(page, /^Épicerie Voahirana/);
+  await expect(page).toHaveURL(/#\/clients\/C1$/);
+  await page.goBack();
+  await expect(opened).toBeInViewport();
+
+  await tap(page, 'Bordereaux');
+  await tap(page, 'Plus');
+  await tap(page, 'Clients');
+  await expect(first).toBeInViewport({ ratio: 1 });
 });
 
 test('a customer who is switched off elsewhere while he is corrected stays so', async ({

@@ -1,5 +1,5 @@
 /* What a hand does on most pages. */
-import type { Page } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 
 /** The one on top. */
 export const sheet = (page: Page) => page.getByRole('dialog').last();
@@ -13,3 +13,12 @@ export const answer = (page: Page, name: string | RegExp) =>
 
 /** A row of a list. */
 export const card = (page: Page, text: string) => page.getByRole('article').filter({ hasText: text });
+
+/** Scrolls as a finger does until the row is seen. */
+export async function scrollTo(page: Page, text: string, stepPx: number): Promise<void> {
+  await page.getByRole('article').first().hover();
+  await expect(async () => {
+    await page.mouse.wheel(0, stepPx);
+    await expect(card(page, text)).toBeInViewport({ ratio: 1, timeout: 50 });
+  }).toPass({ intervals: [50] });
+}

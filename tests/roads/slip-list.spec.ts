@@ -1,18 +1,10 @@
 import { expect, type Page } from '@playwright/test';
+import { scrollTo } from './hands';
 import { test } from './practice';
 
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
 const rows = (page: Page) => page.getByRole('article');
 const row = (page: Page, number: string) => rows(page).filter({ hasText: number });
-
-/** Scrolls as a finger does until the row is seen. */
-async function scrollTo(page: Page, number: string, stepPx: number): Promise<void> {
-  await rows(page).first().hover();
-  await expect(async () => {
-    await page.mouse.wheel(0, stepPx);
-    await expect(row(page, number)).toBeInViewport({ ratio: 1, timeout: 50 });
-  }).toPass({ intervals: [50] });
-}
 
 test('the list is filtered, searched and paged, and found again as it was left', async ({ openPhone }) => {
   const page = await openPhone({ username: 'recouvre' });
