@@ -5,6 +5,7 @@ import { useOpening } from '../kit/entrance';
 import { useGo } from '../kit/go';
 import { ListSkeleton } from '../kit/ListSkeleton';
 import { LongList } from '../kit/LongList';
+import { useListPlace } from '../kit/listPlace';
 import { useReloadOnReconnect } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
 import { PullToRefresh } from '../kit/PullToRefresh';
@@ -117,7 +118,7 @@ const CARD_HEIGHT_PX = 94;
 const SupplierRows = memo(function SupplierRows({ suppliers, of, ...commands }: SupplierRowsProps) {
   const isOpening = useOpening();
   return (
-    <LongList items={suppliers} of={of} heightPx={CARD_HEIGHT_PX}>
+    <LongList items={suppliers} of={of} heightPx={CARD_HEIGHT_PX} place={useListPlace(of)}>
       {(supplier, index) => (
         <SupplierCard key={supplier.id} supplier={supplier} index={index} isOpening={isOpening} {...commands} />
       )}
