@@ -6,7 +6,7 @@ export interface DetailSectionProps {
   title: ReactNode;
   /** A short second line: "12 entrées". */
   text?: ReactNode;
-  /** At the end of the title. */
+  /** Before the title, in place of its bar: at the end it would look like a button. */
   icon?: IconName;
   /** A small button or a chip at the end of the title. */
   button?: ReactNode;
@@ -21,11 +21,11 @@ export function DetailSection({ title, text, icon, button, children }: DetailSec
   return (
     <section className="card card--rows" aria-labelledby={id}>
       <div className="card__head">
-        <div className="card__title card__title--bar">
+        {icon && <Icon name={icon} className="is-brand" />}
+        <div className={icon ? 'card__title' : 'card__title card__title--bar'}>
           <h2 id={id}>{title}</h2>
           {text && <p className="card__text">{text}</p>}
         </div>
-        {icon && <Icon name={icon} />}
         {button}
       </div>
       {children}
