@@ -32,7 +32,7 @@ export function SlipPackagingSheet({ onClose, aggregates }: SlipPackagingSheetPr
             {aggregates.map((item) => (
               <tr key={`${item.itemType} ${item.itemId}`}>
                 <th>
-                  <Name className="cut">{item.designation}</Name>
+                  <Name className="clamp-2">{item.designation}</Name>
                   <span className="action__sub">
                     {item.itemType === 'bottle' ? 'Bouteille' : 'Casier'}
                     {item.unitPrice > 0 && (
