@@ -120,7 +120,7 @@ function SupplierPage({ id }: { id: string }) {
   return (
     <main className="page">
       <PageHeader
-        title={<Name>{supplier.name}</Name>}
+        title={<Name className="clamp-2 header__name">{supplier.name}</Name>}
         subtitle={Boolean(supplier.paymentTerms) && `${supplier.paymentTerms} jours`}
         showBack
         rightAction={

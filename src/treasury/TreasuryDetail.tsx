@@ -51,7 +51,7 @@ function TreasuryPage({ id }: { id: string }) {
       {isRead ? (
         <>
           <PageHeader
-            title={<Name className="clamp-2 treasury-name">{treasury.name}</Name>}
+            title={<Name className="clamp-2 header__name">{treasury.name}</Name>}
             subtitle={`${treasuryType(treasury).label} · ${isTrue(treasury.isOpen) ? 'Ouverte' : 'Fermée'}`}
             showBack
             rightAction={
