@@ -110,7 +110,7 @@ export function ListCard({
         </div>
       )}
       {(reference || dateTime) && (
-        <p className={`row-card__meta cut${breakdown.length > 0 ? ' row-card__meta--ruled' : ''}`}>
+        <p className={`row-card__meta${breakdown.length > 0 ? ' row-card__meta--ruled' : ''}`}>
           {reference && (
             <b id={`${name}reference`} className="num" data-zuvi-brut={typeof reference === 'string' ? '' : undefined}>
               {reference}
