@@ -95,7 +95,7 @@ function PackagingTable({ breakdown, packagingPayments }: PackagingTableProps) {
           <th>Emballage</th>
           <th>Livré</th>
           <th>Retour</th>
-          <th>Reste / Valeur</th>
+          <th className="packaging__value">Reste / Valeur</th>
         </tr>
       </thead>
       {crates.length > 0 && <Group icon="crate" title={`Casiers (${crates.length})`} items={crates} />}
