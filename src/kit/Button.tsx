@@ -36,7 +36,7 @@ export function Button({ look, tone, icon, busy = false, disabled, onClick, chil
 }
 
 export interface SmallButtonProps extends Press {
-  tone?: 'success' | 'info';
+  tone?: 'success' | 'info' | 'danger';
   icon?: IconName;
   /** A choice that is on or off. Without it an ordinary button. */
   pressed?: boolean;

@@ -101,7 +101,7 @@ export function PurchaseOrderDetailSheet({ order, onClose, ...page }: PurchaseOr
               </SmallButton>
             )}
             {page.canDelete && isOpen && page.onDelete && (
-              <SmallButton disabled={busy} onClick={page.onDelete}>
+              <SmallButton tone="danger" disabled={busy} onClick={page.onDelete}>
                 Supprimer
               </SmallButton>
             )}
