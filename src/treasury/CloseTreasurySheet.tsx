@@ -11,6 +11,7 @@ import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
+import { useConfirm } from '../kit/sheets/ConfirmProvider';
 import { TabBar } from '../kit/TabBar';
 import { TotalLine } from '../kit/TotalLine';
 import { BanknoteCount, useBanknotes } from './BanknoteCount';
@@ -60,7 +61,29 @@ export function CloseTreasurySheet({ treasury: read, transferTargets, relire, ..
   // A cash box whose banknotes nobody has counted may be closed as empty, but nothing invites to it.
   const losesAll = isCounted && !hasFunds && expected > 0;
 
-  const record = () => {
+  const confirm = useConfirm();
+  const record = async () => {
+    if (losesAll) {
+      const isSure = await confirm({
+        title: 'Clôturer la caisse',
+        message: (
+          <>
+            <TotalLine label="Solde">
+              <Num>{formatAriary(expected)}</Num>
+            </TotalLine>
+            <TotalLine label="Total compté">
+              <Num>{formatAriary(found)}</Num>
+            </TotalLine>
+            <p>
+              <Gap amount={balanceGap(found, expected)} />
+            </p>
+          </>
+        ),
+        danger: true,
+        confirmLabel: 'Clôturer',
+      });
+      if (!isSure) return;
+    }
     const request = closingRequest(id, isCounted ? banknotes : found, destination?.id);
     write(request, async (press) => {
       await checkBalance(treasury, relire);

@@ -2,7 +2,7 @@ import { expect, type Page } from '@playwright/test';
 import type { Movement, Receipt, Treasury } from '../../dev-server/areas/cashBook';
 import type { Business } from '../../dev-server/core';
 import { contradictions } from '../support/books';
-import { sheet } from './hands';
+import { answer, sheet } from './hands';
 import { test } from './practice';
 
 const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click();
@@ -31,6 +31,8 @@ test('a cash box is closed by its banknotes, opened again with what came back, u
   const cashier = await openPhone({ username: 'caisse', path: '/tresorerie' });
   await tap(cashier, 'Caisse comptoir');
   await tap(cashier, /^Clôturer/);
+  await tap(cashier, /^Clôturer \(0 Ar/);
+  await answer(cashier, 'Annuler');
   for (const [label, count] of Object.entries({ '20 000': 9, '10 000': 2, '2 000': 3, '1 000': 1, '200': 2 })) {
     await cashier.getByRole('textbox', { name: `${label} Ar`, exact: true }).fill(String(count));
   }
