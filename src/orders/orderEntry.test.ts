@@ -155,19 +155,31 @@ test('the customers of a warehouse, by name or telephone', () => {
   expect(['', ' BA ', '34 1', 'elan'].map((text) => ids(searchClients(clients, text)))).toEqual(['abcd', 'b', 'b', '']);
 });
 
-test('no check says that nothing was recorded while a send is in doubt', async () => {
+test.each<[string, (id: string) => Answer, string]>([
+  ['it cannot be read', () => ({ status: 503 }), 'son état n’a pas pu être vérifié'],
+  [
+    'it has not arrived',
+    () => ({ status: 404 }),
+    "rien n'a été enregistré. Vérifiez la connexion, touchez « Recharger »",
+  ],
+  ['it is recorded', (id) => ({ status: 200, body: { id, total: 1_800 } }), 'votre envoi précédent est bien arrivé'],
+])('what stops an order whose send is in doubt is told by what became of that: %s', async (_, sent, told) => {
   const { createOrderSave } = await import('./orderSave');
   const { MSG_REPONSE_PERDUE } = await import('./orderSaveTexts');
   const entry = await open('C1');
   entry.add(entry.catalogue.read().products[0]!, 2, null);
   const saving = createOrderSave(entry, { say: () => {}, onSuccess: () => {} });
   saving.open();
-  await expect(saving.save(WAITING_PRESS)).rejects.toThrow("rien n'a été enregistré");
-
-  answers['/clients/C1'] = ALL['/clients'][0];
   const { answer } = server;
-  server.answer = (request) => (request.path.endsWith('delivery-order-save') ? { status: 504 } : answer(request));
+  server.answer = (request) => {
+    if (request.path.endsWith('delivery-order-save')) return { status: 504 };
+    const [, id] = request.path.match(/orders\/(\w+)/) ?? [];
+    return id ? sent(id) : answer(request);
+  };
+  answers['/clients/C1'] = ALL['/clients'][0];
   await expect(saving.save(WAITING_PRESS)).rejects.toThrow(MSG_REPONSE_PERDUE);
-  delete answers['/clients/C1'];
-  await expect(saving.save(WAITING_PRESS)).rejects.toThrow(MSG_REPONSE_PERDUE);
+  answers['/product_category_prices'] = undefined;
+  entry.reload();
+  await server.phone.settle();
+  await expect(saving.save(WAITING_PRESS)).rejects.toThrow(told);
 });

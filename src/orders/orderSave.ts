@@ -7,6 +7,7 @@ import type { ErreurApi } from '../link/errors';
 import type { Stop } from '../link/platform';
 import { signInNumber } from '../link/session';
 import { COLIS_SUPPRIME } from '../products/sale-packages/salePackageStates';
+import type { Cart } from './cart';
 import { controleReferences, recalculerConsigneEtFrais, relireAvantEnregistrement } from './orderChecks';
 import type { OrderEntry } from './orderEntry';
 import { orderFigures } from './orderFigures';
@@ -19,7 +20,13 @@ import {
   readPendingOrder,
   stockageBonEnAttente,
 } from './pendingOrder';
-import { type EnvoiBon, enregistrerBonIdempotent, lireBon, verifierBonEnAttente } from './sendOrderOnce';
+import {
+  type EnvoiBon,
+  enregistrerBonIdempotent,
+  envoiPrecedent,
+  lireBon,
+  verifierBonEnAttente,
+} from './sendOrderOnce';
 
 export interface OrderSave {
   /** Takes up the pending order of the user, and asks what became of it; the result ends the entry. */
@@ -74,9 +81,6 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     };
   }
 
-  /** Why nothing leaves now. "Nothing was recorded" would be believed of the send in doubt too. */
-  const sayStopped = (reason: string): string => (isInDoubt ? MSG_REPONSE_PERDUE : reason);
-
   async function checkEarlier(isWanted: () => boolean): Promise<void> {
     const earlier = await verifierBonEnAttente({ lireBon, storage, isWanted });
     if (earlier.etat === 'aucun' || earlier.etat === 'illisible') return;
@@ -88,13 +92,9 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
 
   function refusal(): string | null {
     const { client, cart } = entry.read();
-    const { loading, unreadable } = entry.catalogue.read();
     if (!client) return 'Veuillez sélectionner un client';
     if (cart.length === 0) return 'Ajoutez au moins un produit';
-    if (loading) return 'Chargement du catalogue en cours — patientez puis réessayez';
-    const text = controleReferences(unreadable, cart, client);
-    if (text) vibrate(80);
-    return text && sayStopped(text);
+    return entry.catalogue.read().loading ? 'Chargement du catalogue en cours — patientez puis réessayez' : null;
   }
 
   async function save(press: Press): Promise<void> {
@@ -109,26 +109,40 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
 
   const figures = () => orderFigures(entry.catalogue.read(), { ...entry.read(), encours: null });
 
+  /** Why the order would not land as its user sees it, if so. `fresh`: the records that the sheet has to show first. */
+  async function findObstacle(client: Client, cart: Cart) {
+    const { references, unreadable } = entry.catalogue.read();
+    const { deposits, deliveryFee } = figures();
+    const refusal = controleReferences(unreadable, cart, client);
+    if (refusal) return { reason: refusal };
+    try {
+      const fresh = await relireAvantEnregistrement(client, cart);
+      const shown = { client, cart, packagingLines: deposits, deliveryFee, ...references };
+      const { message } = recalculerConsigneEtFrais({ ...shown, ...fresh });
+      return message ? { reason: message, fresh } : undefined;
+    } catch (error) {
+      return { reason: (error as Error).message };
+    }
+  }
+
   async function send(press: Press): Promise<void> {
     const { client, cart } = entry.read();
     if (!client) return;
-    const { references } = entry.catalogue.read();
     const { deposits, deliveryFee, total } = figures();
+    const empreinte = empreinteBon(client.id, cart);
 
-    const fresh = await relireAvantEnregistrement(client, cart).catch((error: Error) => {
-      throw new Error(sayStopped(error.message));
-    });
+    const obstacle = await findObstacle(client, cart);
     // Another press has taken over, or the sheet was closed: nothing may leave behind the user's back.
     if (!press.isLatest() || !press.isOpen()) return;
-    const shown = { client, cart, packagingLines: deposits, deliveryFee, ...references };
-    const { message } = recalculerConsigneEtFrais({ ...shown, ...fresh });
-    if (message) {
-      entry.take(fresh);
-      throw new Error(sayStopped(message));
+    const bon = { empreinte, clientId: client.id, total, courant, verifierMemeBon, lireBon, storage, press };
+    // That nothing was recorded would be believed of a send in doubt, too: it is asked about first.
+    const earlier = obstacle && (isInDoubt || verifierMemeBon) && (await envoiPrecedent(bon));
+    if (obstacle && !earlier) {
+      if (obstacle.fresh) entry.take(obstacle.fresh);
+      throw new Error(obstacle.reason);
     }
 
     const { warehouseId, newLineId } = entry;
-    const empreinte = empreinteBon(client.id, cart);
     const enregistrer = (id: string) => {
       verifierMemeBon = false;
       isInDoubt = true;
@@ -138,17 +152,7 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     };
     let outcome: EnvoiBon;
     try {
-      outcome = await enregistrerBonIdempotent({
-        empreinte,
-        clientId: client.id,
-        total,
-        courant,
-        verifierMemeBon,
-        lireBon,
-        storage,
-        enregistrer,
-        press,
-      });
+      outcome = earlier || (await enregistrerBonIdempotent({ ...bon, enregistrer }));
     } catch (error) {
       const failure = error as Partial<ErreurApi>;
       if (press.isOpen()) reactTo(failure);

@@ -116,21 +116,35 @@ export interface OrderToSend extends Where {
   press: Pick<Press, 'isLatest' | 'isOpen'>;
 }
 
+const isWanted = ({ press }: Pick<OrderToSend, 'press'>) => press.isLatest() && press.isOpen();
+
+/** What became of the order that was sent before this one; nothing when it has not arrived, or there is none. */
+export async function envoiPrecedent(bon: Omit<OrderToSend, 'enregistrer'>) {
+  const { empreinte, total, lireBon, storage } = bon;
+  const stored = readPendingOrder(storage);
+  const earlier = await verifierBonEnAttente({ lireBon, storage, isWanted: () => isWanted(bon) });
+  if (!isWanted(bon)) return { etat: 'abandonne' } as const;
+  switch (earlier.etat) {
+    case 'illisible':
+      return { etat: 'verification-impossible' } as const;
+    case 'supprime':
+      return earlier;
+    case 'enregistre': {
+      const memeBon = stored?.empreinte === empreinte && sameAmount(earlier.total, total);
+      return { ...earlier, etat: 'deja-enregistre', memeBon } as const;
+    }
+  }
+}
+
 /** Refusals other than that of an id that exists pass through; the pending order then stays bound to the cart. */
 export async function enregistrerBonIdempotent(bon: OrderToSend): Promise<EnvoiBon> {
-  const { empreinte, clientId, total, verifierMemeBon, lireBon, storage, enregistrer, press } = bon;
-  const isWanted = () => press.isLatest() && press.isOpen();
+  const { empreinte, clientId, total, verifierMemeBon, lireBon, storage, enregistrer } = bon;
   let { courant } = bon;
   const stored = readPendingOrder(storage);
   if (stored?.empreinte && (stored.empreinte !== empreinte || stored.id !== courant || verifierMemeBon)) {
-    const earlier = await verifierBonEnAttente({ lireBon, storage, isWanted });
-    if (!isWanted()) return { etat: 'abandonne' };
-    if (earlier.etat === 'illisible') return { etat: 'verification-impossible' };
-    if (earlier.etat === 'enregistre') {
-      const memeBon = stored.empreinte === empreinte && sameAmount(earlier.total, total);
-      return { ...earlier, etat: 'deja-enregistre', memeBon };
-    }
-    if (earlier.etat === 'supprime') courant = earlier.nouvelId;
+    const earlier = await envoiPrecedent(bon);
+    if (earlier?.etat === 'supprime') courant = earlier.nouvelId;
+    else if (earlier) return earlier;
   }
 
   const id = lierEmpreinte(empreinte, courant, storage);
@@ -144,7 +158,9 @@ export async function enregistrerBonIdempotent(bon: OrderToSend): Promise<EnvoiB
     if (order.clientId !== clientId) return { etat: 'numero-pris', nouvelId: idAfter(id, storage) };
     if (order.deletedAt) return { etat: 'supprime', nouvelId: idAfter(id, storage) };
     if (!sameAmount(toNumber(order.total), total)) {
-      return isWanted() ? { etat: 'deja-enregistre', memeBon: false, ...found(order, storage) } : { etat: 'abandonne' };
+      return isWanted(bon)
+        ? { etat: 'deja-enregistre', memeBon: false, ...found(order, storage) }
+        : { etat: 'abandonne' };
     }
   } finally {
     countUnanswered(id, -1);

@@ -155,6 +155,10 @@ test('a refused order, and one whose deposits have changed, can be sent again', 
   business.levers.refuseNext({ path: SAVE, status: 403, error: 'Le tarif n’est pas permis.' });
   await tap(page, 'Créer le BC');
   await expect(sheet(page)).toContainText('Le tarif n’est pas permis.');
+  // A send that did not arrive does not hide what has changed since.
+  business.levers.loseNextAnswer({ path: SAVE, after: false });
+  await tap(page, 'Créer le BC');
+  await expect(sheet(page)).toContainText('La réponse du serveur s’est perdue');
   business.collection('bottles').update('B1', { unitPrice: 750 });
   await tap(page, 'Créer le BC');
   await expect(sheet(page)).toContainText("La consigne a changé depuis l'affichage (750 au lieu de 700");
