@@ -87,7 +87,7 @@ export function ClientsList() {
               badge={filterCount || undefined}
               onClick={() => setSheet({ name: 'filters' })}
             />
-            {add && read.data && <IconButton icon="add" label="Nouveau client" onClick={add} />}
+            {add && <IconButton icon="add" label="Nouveau client" onClick={add} />}
           </>
         }
       />
@@ -115,7 +115,7 @@ export function ClientsList() {
           }
         </ReadView>
       </PullToRefresh>
-      {add && read.data && <RoundButton label="Nouveau client" onClick={add} />}
+      {add && <RoundButton label="Nouveau client" onClick={add} />}
 
       {openSheet()}
     </main>

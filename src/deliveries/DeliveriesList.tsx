@@ -193,7 +193,7 @@ export function DeliveriesList() {
         {waits ? <ListSkeleton rows={6} /> : drawRows()}
       </PullToRefresh>
 
-      {can('deliveries:create_order') && !lists.loading && !(failure && rows.length === 0) && (
+      {can('deliveries:create_order') && (
         <RoundButton label="Nouveau bon de commande" onClick={() => setSheet({ name: 'order' })} />
       )}
 

@@ -45,6 +45,14 @@ test('an order is fitted to the stock and to the ceilings, and becomes a deliver
   await expect(card(page, String(note!.number))).toContainText('49 794 Ar');
 });
 
+test('an order can be taken while the lists cannot be read', async ({ openPhone, practice: { business } }) => {
+  business.levers.refuseNext({ path: '/orders/query', times: 9, status: 503, error: 'Base occupée' });
+  const page = await openPhone({ username: 'pdv', path: '/livraisons' });
+  await expect(page.getByText('Lecture impossible')).toBeVisible();
+  await page.getByRole('button', { name: 'Nouveau bon de commande' }).click();
+  await expect(sheet(page)).toContainText('Saisie sans impact sur le stock');
+});
+
 test('whose answer was lost, a changed delivery is not made a second time', async ({
   openPhone,
   practice: { business },
