@@ -72,30 +72,20 @@ function Ceiling({ row: { cle, encours, commande, total, plafond, depasse, ainje
         <b>{TITLES[cle]}</b>
         <Chip tone={depasse ? 'danger' : 'success'}>{depasse ? '⚠ DÉPASSÉ' : '✓ OK'}</Chip>
       </div>
-      {depasse && (
-        <>
-          <div className="figures">
-            <Figure label="Encours">{write(encours)}</Figure>
-            <Figure label="Commande">
-              <Num>{`+${formatNombre(commande)}`}</Num>
-            </Figure>
-            <Figure label="Total">{write(total)}</Figure>
-            <Figure label="Plafond">{write(plafond)}</Figure>
-          </div>
-          <p className="ceilings__excess">
-            <span>À injecter</span>{' '}
-            <b>
-              {ainjecter === 0 ? (
-                '—'
-              ) : cle === 'bordereau' ? (
-                `${ainjecter} bord.`
-              ) : (
-                <Num>{formatAriary(ainjecter)}</Num>
-              )}
-            </b>
-          </p>
-        </>
-      )}
+      <div className="figures">
+        <Figure label="Encours">{write(encours)}</Figure>
+        <Figure label="Commande">
+          <Num>{`+${formatNombre(commande)}`}</Num>
+        </Figure>
+        <Figure label="Total">{write(total)}</Figure>
+        <Figure label="Plafond">{write(plafond)}</Figure>
+      </div>
+      <p className="ceilings__excess">
+        <span>À injecter</span>{' '}
+        <b>
+          {ainjecter === 0 ? '—' : cle === 'bordereau' ? `${ainjecter} bord.` : <Num>{formatAriary(ainjecter)}</Num>}
+        </b>
+      </p>
     </div>
   );
 }

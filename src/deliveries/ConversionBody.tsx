@@ -33,6 +33,7 @@ export function ConversionBody(props: ConversionBodyProps) {
   const [isFeeOpen, setFeeOpen] = useState(false);
   const deposits = view.consigne.etat === 'lu' ? view.consigne.lignes : [];
   const list = useShortLineInSight(view.stock.etat === 'lu');
+  const ceilings = useCeilingsCard(view);
   return (
     <>
       <StockWarning />
@@ -44,6 +45,7 @@ export function ConversionBody(props: ConversionBodyProps) {
         />
       )}
       {lignes.length > 0 && <Readings {...props} />}
+      {ceilings.isAbove && ceilings.card}
       <div>
         <TabBar
           label="Contenu du bon"
@@ -87,7 +89,7 @@ export function ConversionBody(props: ConversionBodyProps) {
           </ul>
         )}
       </div>
-      <Ceilings view={view} />
+      {!ceilings.isAbove && ceilings.card}
     </>
   );
 }
@@ -164,7 +166,8 @@ const Failure = ({ title, text, disabled, onRetry }: FailureProps) => (
   />
 );
 
-function Ceilings({ view: { lignes, plafonds, consigne, frais } }: Pick<ConversionBodyProps, 'view'>) {
+/** The card, once the ceilings are known. `isAbove`: its place is above the articles. */
+function useCeilingsCard({ lignes, plafonds, consigne, frais }: ConversionView) {
   const isKnown = plafonds.etat === 'lu' && consigne.etat === 'lu' && frais.etat === 'lu';
   const carte = isKnown
     ? cartePlafonds(plafonds.info, montantsConversion(lignes, frais.montant, consigne.lignes))
@@ -172,11 +175,15 @@ function Ceilings({ view: { lignes, plafonds, consigne, frais } }: Pick<Conversi
   const [isOpen, setOpen] = useState(false);
   const [isDetailOpen, setDetailOpen] = useState(false);
   const isExceeded = carte?.depasse === true;
+  // What the customer has to pay first stands above the articles, and stays there: they must not move under the finger that
+  // takes some away until the rest may be delivered.
+  const [isAbove, setAbove] = useState(false);
   useEffect(() => {
-    if (isExceeded) setOpen(true);
+    if (!isExceeded) return;
+    setAbove(true);
+    setOpen(true);
   }, [isExceeded]);
-  if (!isKnown || !carte || carte.rangees.length === 0) return null;
-  return (
+  const card = isKnown && carte && carte.rangees.length > 0 && (
     <CartePlafonds
       carte={carte}
       info={plafonds.info}
@@ -186,4 +193,5 @@ function Ceilings({ view: { lignes, plafonds, consigne, frais } }: Pick<Conversi
       onDetail={() => setDetailOpen(!isDetailOpen)}
     />
   );
+  return { isAbove, card };
 }

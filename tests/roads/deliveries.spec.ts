@@ -29,6 +29,8 @@ test('an order is fitted to the stock and to the ceilings, and becomes a deliver
   await article(page, 'Cidre Manjavolo').getByText('Dépôt Ambatofisaka').click();
   await tap(page, 'PDV Tsarafandry Disponible 200,5');
   await expect(sheet(page)).toContainText('À régulariser avant validation: EMB 46 900 Ar');
+  // Above the articles, with the figures of what is within its ceiling, too.
+  await expect(sheet(page)).toContainText(/Marchandise✓ OKEncours405.040Commande\+67.890.*Articles \(3\)/);
   await article(page, 'Cidre Manjavolo').getByRole('button', { name: 'Retirer cet article' }).click();
   await article(page, 'Casier de 12').getByRole('button', { name: 'Diminuer' }).click();
   await article(page, 'Casier de 12').getByRole('button', { name: 'Modifier la quantité' }).click();
