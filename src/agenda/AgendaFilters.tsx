@@ -14,7 +14,18 @@ export function useAgendaFilter() {
   const [stored, setZoneIds] = useSessionState<string[]>('bordereaux.agenda.zoneIds', []);
   const [search, setSearch] = useSearchState('bordereaux.agenda');
   const zoneIds = useMemo(() => parseList<string>(stored), [stored]);
-  return { tab: TABS.includes(tab) ? tab : 'calendar', setTab, zoneIds, setZoneIds, search, setSearch };
+  const [isSearching, setSearching] = useState(false);
+  return {
+    tab: TABS.includes(tab) ? tab : 'calendar',
+    setTab,
+    zoneIds,
+    setZoneIds,
+    search,
+    setSearch,
+    /** The user has asked for the field of the search. */
+    isSearching,
+    setSearching,
+  };
 }
 
 interface AgendaTabsProps {
@@ -45,14 +56,24 @@ interface AgendaFiltersProps {
   zones: string;
   hasZones: boolean;
   search: string;
+  isSearching: boolean;
   onChooseZones: () => void;
   onClearZones: () => void;
   onSearch: (text: string) => void;
+  onSearching: (isSearching: boolean) => void;
 }
 
 /** Under the tabs: the zones and the search that choose among all slips of the agenda. */
-export function AgendaFilters({ zones, hasZones, search, onChooseZones, onClearZones, onSearch }: AgendaFiltersProps) {
-  const [isSearching, setSearching] = useState(false);
+export function AgendaFilters({
+  zones,
+  hasZones,
+  search,
+  isSearching,
+  onChooseZones,
+  onClearZones,
+  onSearch,
+  onSearching,
+}: AgendaFiltersProps) {
   const showsField = isSearching || search !== '';
   return (
     <div className={showsField ? 'filters agenda-filters is-searching' : 'filters agenda-filters'}>
@@ -87,7 +108,7 @@ export function AgendaFilters({ zones, hasZones, search, onChooseZones, onClearZ
             autoCapitalize="none"
             spellCheck={false}
             value={search}
-            onFocus={() => setSearching(true)}
+            onFocus={() => onSearching(true)}
             onChange={({ target }) => onSearch(target.value)}
           />
           <button
@@ -96,7 +117,7 @@ export function AgendaFilters({ zones, hasZones, search, onChooseZones, onClearZ
             aria-label="Effacer la recherche"
             onClick={onTap(() => {
               onSearch('');
-              setSearching(false);
+              onSearching(false);
             }, 6)}
           >
             <Icon name="close" />
@@ -104,7 +125,7 @@ export function AgendaFilters({ zones, hasZones, search, onChooseZones, onClearZ
         </div>
       ) : (
         <>
-          <button type="button" className="filter tap" onClick={onTap(() => setSearching(true), 6)}>
+          <button type="button" className="filter tap" onClick={onTap(() => onSearching(true), 6)}>
             <Icon name="search" size={16} />
             <span>Rechercher</span>
           </button>

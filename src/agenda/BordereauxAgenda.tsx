@@ -38,7 +38,7 @@ type OpenSheet =
 /** The collector's days: what falls due, what is late, what is disputed, and what he has collected today. */
 export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, children }: AgendaProps) {
   const { today, anchor, setAnchor } = useAgendaDay();
-  const { tab, zoneIds, search, ...filter } = useAgendaFilter();
+  const { tab, zoneIds, search, isSearching, ...filter } = useAgendaFilter();
   const { store, dueOf, dueToday, ...slips } = useAgendaSlips({ zoneIds, search, amountFilter }, localDayKey(today));
   const { luA, erreur, clients } = store;
   const isRead = luA !== null;
@@ -106,6 +106,20 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
       onRetry={refreshNow}
     />
   );
+  // They scroll away with the day's figures, but not while they leave slips out: a list would seem to be complete.
+  const isNarrowed = zoneIds.length > 0 || isSearching || search !== '';
+  const filters = (
+    <AgendaFilters
+      zones={zoneFilterLabel(zoneIds, zones.data ?? [])}
+      hasZones={zoneIds.length > 0}
+      search={search}
+      isSearching={isSearching}
+      onChooseZones={() => setSheet({ name: 'zones' })}
+      onClearZones={() => filter.setZoneIds([])}
+      onSearch={filter.setSearch}
+      onSearching={filter.setSearching}
+    />
+  );
   return (
     <>
       <AgendaTabs
@@ -125,15 +139,9 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
           {erreur !== null && state}
         </div>
       ) : null}
+      {isNarrowed && filters}
       <PullToRefresh onRefresh={store.refresh} className="stack">
-        <AgendaFilters
-          zones={zoneFilterLabel(zoneIds, zones.data ?? [])}
-          hasZones={zoneIds.length > 0}
-          search={search}
-          onChooseZones={() => setSheet({ name: 'zones' })}
-          onClearZones={() => filter.setZoneIds([])}
-          onSearch={filter.setSearch}
-        />
+        {!isNarrowed && filters}
         <MyRecoveryHeader
           collections={collections}
           dueToday={isRead ? dueToday : undefined}
@@ -231,7 +239,7 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
   );
 }
 
-/** Each list begins at the top, with the day's figures a pull away; under the field while somebody searches. */
+/** Each list begins at the top, with the day's figures a pull away. */
 function useListStart(of: string, search: string, place: AgendaPlace) {
   const list = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each list
@@ -239,9 +247,7 @@ function useListStart(of: string, search: string, place: AgendaPlace) {
     const scroller = list.current!.closest('.scroll')!;
     // The calendar has gone to its day, or the list to where it was left.
     if (scroller.scrollTop > 0 && (search === '' || place.read() > 0)) return;
-    const field = scroller.querySelector('.filters')!;
-    const edge = search === '' ? scroller.getBoundingClientRect().top : field.getBoundingClientRect().bottom;
-    scroller.scrollTop += list.current!.getBoundingClientRect().top - edge;
+    scroller.scrollTop += list.current!.getBoundingClientRect().top - scroller.getBoundingClientRect().top;
   }, [of]);
   return list;
 }

@@ -311,6 +311,10 @@ test('the agenda is found again as it was left; another page’s search leads ba
   await tap(page, 'Toutes zones');
   await page.getByRole('checkbox', { name: /^Ambatofisaka-Nord/ }).click();
   await tap(page, 'Appliquer · 1');
+  // Whoever comes back sees at once that the list leaves slips out.
+  await tap(page, 'Liste');
+  await tap(page, 'Agenda');
+  await expect(button(page, 'Ambatofisaka-Nord')).toBeInViewport();
   await tap(page, 'Rechercher');
   await page.keyboard.type('lalao');
   await expect(page.getByRole('article')).toHaveCount(1);
