@@ -13,7 +13,7 @@ import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { SlipSubject } from '../slips/SlipSubject';
 import type { ServerSlip } from '../slips/slipRecord';
 import type { AgendaCommands } from './AgendaSlipCard';
-import { amountDue, NO_ZONE } from './recoveryAgenda';
+import { amountDue, NO_ZONE, owesPart } from './recoveryAgenda';
 
 // ---------- Zones ----------
 
@@ -151,7 +151,7 @@ export function SlipActionsSheet({ slip, phone, commands, onLitige, onClose }: S
         )}
       </SlipSubject>
       <div>
-        {pay && rest > 0 && (
+        {pay && isOpen && owesPart(slip) && (
           <ActionSheetItem icon="card" ton="success" label="Encaisser" onClick={() => choose(() => pay(slip))} />
         )}
         {reschedule && isOpen && (

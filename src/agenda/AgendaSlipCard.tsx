@@ -8,7 +8,7 @@ import { Icon } from '../kit/icons';
 import { Name, Num } from '../kit/Num';
 import type { ServerSlip } from '../slips/slipRecord';
 import { useCardSwipe } from './cardSwipe';
-import { amountDue, formatDayMonth } from './recoveryAgenda';
+import { formatDayMonth, owesPart } from './recoveryAgenda';
 
 /** What can be done with a slip of the agenda. The object stays the same while the rights do. */
 export interface AgendaCommands {
@@ -41,8 +41,8 @@ export const AgendaSlipCard = memo(function AgendaSlipCard({
 }: AgendaSlipCardProps) {
   const { id, number, date, status, clientName, totalAmount = 0, nuBalance = 0, embBalance = 0 } = slip;
   const { open, pay, reschedule, choose } = commands;
-  const owes = status === 'validated' && owesPart({ nuBalance, embBalance });
-  const onPay = pay && amountDue(slip) > 0 ? () => pay(slip) : undefined;
+  const owes = status === 'validated' && owesPart(slip);
+  const onPay = pay && owes ? () => pay(slip) : undefined;
   const onReschedule = reschedule && (() => reschedule(slip));
   const swipe = { onRight: onPay, onLeft: onReschedule, onLongPress: () => choose(slip) };
   const { uncovered, touch, isTap } = useCardSwipe(swipe);
@@ -91,7 +91,7 @@ export const AgendaSlipCard = memo(function AgendaSlipCard({
             </span>
           )}
         </div>
-        {(owes || onPay || onReschedule) && (
+        {(owes || onReschedule) && (
           <div className="agenda-card__line agenda-card__foot">
             {owes && <Parts nuBalance={nuBalance} embBalance={embBalance} />}
             <span className="agenda-card__buttons">
@@ -114,10 +114,6 @@ export const AgendaSlipCard = memo(function AgendaSlipCard({
 });
 
 type PartBalances = Record<'nuBalance' | 'embBalance', number>;
-
-/** Whether a part still owes what can be read as more than "0 Ar". */
-export const owesPart = ({ nuBalance, embBalance }: PartBalances): boolean =>
-  Math.round(Math.max(nuBalance, embBalance)) > 0;
 
 /** What the parts of a slip, or of a day, still owe. */
 export const Parts = ({ nuBalance, embBalance }: PartBalances) => (

@@ -9,7 +9,7 @@ import { type ListPlace, LongList } from '../kit/LongList';
 import { Num } from '../kit/Num';
 import type { DueInfo } from '../slips/dueDates';
 import type { ServerSlip } from '../slips/slipRecord';
-import { type AgendaCommands, AgendaSlipCard, owesPart, Parts } from './AgendaSlipCard';
+import { type AgendaCommands, AgendaSlipCard, Parts } from './AgendaSlipCard';
 import {
   agendaCalendar,
   type CalendarDay,
@@ -17,6 +17,7 @@ import {
   LITIGE_STATUS_LABELS,
   MONTH_ABBREVIATIONS,
   overdueClass,
+  owesPart,
   WEEKDAY_ABBREVIATIONS,
 } from './recoveryAgenda';
 import './agenda.css';

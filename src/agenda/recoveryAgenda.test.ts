@@ -10,6 +10,7 @@ import {
   formatDayMonth,
   NO_ZONE,
   overdueClass,
+  owesPart,
   slipCountsByZone,
   sortLitiges,
   zoneFilterLabel,
@@ -64,7 +65,8 @@ test('due today counts what both parts owe together', () => {
     slip(`${nuBalance} ${embBalance} ${date}`, { nuBalance, embBalance, date });
   const slips = [due(0.1, 0.2), due(0, 500), due(5_000, -5_000), due(-50, 20), due(undefined), due(9, 0, '2027-01-13')];
   expect(dueTodaySummary(slips, makeDueOf([], '2027-01-14'), '2027-01-14')).toEqual({ total: 500.3, count: 2 });
-  // What reads "0 Ar" is not collected, nor is a credit.
+  // What reads "0 Ar" is not collected, nor is a credit; what one part owes is, though the other has one.
+  expect(slips.map(owesPart)).toEqual([false, true, true, true, false, true]);
   expect(slips.map(amountDue)).toEqual([0, 500, 0, 0, 0, 9]);
   expect(amountDue({ ...due(9), status: 'litige' })).toBe(0);
 });

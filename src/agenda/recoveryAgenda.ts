@@ -68,9 +68,13 @@ export const sortLitiges = <T extends Pick<ServerSlip, 'date'>>(slips: readonly 
 
 const timeOf = (text: string | null | undefined): number => Date.parse(text ?? '') || 0;
 
-/** What can be collected on a slip, in whole Ariary: nobody collects what reads "0 Ar". */
+/** What a slip still owes in all, in whole Ariary. */
 export const amountDue = ({ status, nuBalance, embBalance }: ServerSlip): number =>
   status === 'validated' ? Math.max(Math.round(toNumber(nuBalance) + toNumber(embBalance)), 0) : 0;
+
+/** Whether a part owes what can be read as more than "0 Ar", and so be collected: the other one may be in credit. */
+export const owesPart = ({ nuBalance, embBalance }: Pick<ServerSlip, 'nuBalance' | 'embBalance'>): boolean =>
+  Math.round(Math.max(toNumber(nuBalance), toNumber(embBalance))) > 0;
 
 type Balances = Pick<ServerSlip, 'totalAmount' | 'nuBalance' | 'embBalance'>;
 
