@@ -232,6 +232,7 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
         <RescheduleSheet
           slip={normalizeSlip(sheet.slip)}
           onSuccess={() => marquerBordereauxPerimes()}
+          onDoubt={() => marquerBordereauxPerimes()}
           onClose={close}
         />
       )}

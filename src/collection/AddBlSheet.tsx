@@ -24,8 +24,8 @@ const NOTES_WITHOUT_SEARCH = 3;
 const CLOSE_AFTER_MS = 600;
 
 /** Puts one of the customer's delivery notes on his slip. */
-export function AddBlSheet({ slip, onSuccess, onClose }: SlipChangeSheetProps) {
-  const { busy, alert, send, close } = useGuardedSend(onClose);
+export function AddBlSheet({ slip, onSuccess, onDoubt, onClose }: SlipChangeSheetProps) {
+  const { busy, alert, send, close } = useGuardedSend(onClose, onDoubt);
   const read = useRead({
     of: `${slip.id} ${slip.updatedAt}`,
     read: () => readPendingNotes(slip),

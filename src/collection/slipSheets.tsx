@@ -72,6 +72,7 @@ export function sheetRule(open: Exclude<OpenSheet, 'packaging'>, { documents }: 
 const changing = ({ slip, close, refresh }: SlipSheet) => ({
   slip,
   onClose: close,
+  onDoubt: refresh,
   onSuccess(recorded?: string) {
     // Nobody pays what the slip owed before, should it not be read again.
     noteRecorded(slip.id, recorded);

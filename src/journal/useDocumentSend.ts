@@ -23,12 +23,14 @@ interface DocumentSheet {
   failure: string;
   /** The record has one more document, `recorded` in words: the page has to read again. The sheet closes by itself. */
   onSuccess: (recorded?: string) => unknown;
+  /** The sheet was closed after a press that did not end well. */
+  onDoubt?: () => unknown;
   onClose: () => unknown;
 }
 
 /** The main button of an open sheet that records one document, and what became of an earlier press of it. */
-export function useDocumentSend({ type, id, check, failure, onSuccess, onClose }: DocumentSheet) {
-  const { busy, alert, showAlert, send } = useGuardedSend(onClose);
+export function useDocumentSend({ type, id, check, failure, onSuccess, onDoubt, onClose }: DocumentSheet) {
+  const { busy, alert, showAlert, send, close } = useGuardedSend(onClose, onDoubt);
   const earlier = useEnvoiPrecedent(type, id, check);
   const { precedent, bloque: isBlocked } = earlier;
   const [told, setTold] = useState<DocumentMessage>();
@@ -64,7 +66,7 @@ export function useDocumentSend({ type, id, check, failure, onSuccess, onClose }
         },
         { choice: entry, failureText: (error) => messageErreurEcriture(error, failure) },
       ),
-    close: () => fermerApresVerification({ busy, trouve: message !== undefined, onSuccess: end, onClose }),
+    close: () => fermerApresVerification({ busy, trouve: message !== undefined, onSuccess: end, onClose: close }),
   };
 }
 

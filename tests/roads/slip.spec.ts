@@ -91,6 +91,39 @@ test('a payment whose answer is lost after its first part is resumed with the se
   expect(moneyOf(business, 'S06')).toEqual([92_000, 18_000]);
 });
 
+test('what was recorded though its answer is lost shows as soon as its sheet is closed', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const { levers } = business;
+  const page = await openPhone({ username: 'admin', path: '/bordereaux/S01' });
+  const send = async (path: string, lastPress: string | RegExp) => {
+    levers.loseNextAnswer({ path });
+    // Nor can anybody ask what became of it.
+    const failReads = () => {
+      levers.refuseNext({ method: 'GET', status: 503, times: 99 });
+      return {};
+    };
+    levers.changeNextAnswer(failReads, { path });
+    await button(page, lastPress).first().click();
+    await expect(sheet(page)).toContainText(/peut-être (été )?enregistré/i);
+    levers.forget();
+    await page.goBack();
+    await expect(sheet(page)).toBeHidden();
+  };
+  await choose(page, 'Ajouter un paiement');
+  await tap(page, /^Tout encaisser : 83/);
+  await send('settlement-add-payment', /^Encaisser 83/);
+  await expect(page.getByRole('main')).toContainText(/Reste à payer42.000.Ar/);
+  await choose(page, 'Retour emballage');
+  await tap(page, 'Tout');
+  await send('settlement-add-credit-note', 'Enregistrer le retour');
+  await expect(page.getByRole('main')).toContainText(/Soldé0.Ar/);
+  await choose(page, 'Ajouter un BL');
+  await send('settlement-add-bl', 'Ajouter');
+  await expect(page.getByRole('main')).toContainText(/Reste à payer36.800.Ar/);
+});
+
 test('an overpaid slip is refunded', async ({ openPhone, practice: { business } }) => {
   const page = await openPhone({ username: 'recouvre', path: '/bordereaux/S10' });
   await shown(page, 'À rembourser');

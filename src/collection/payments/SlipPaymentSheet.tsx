@@ -61,7 +61,7 @@ export function SlipPaymentSheet({
   const kind = isRefund ? 'remboursement' : 'paiement';
   const { session, state } = usePaymentSession(slip, kind, onSuccess);
   const { doubt, settled } = state;
-  const guard = useGuardedSend(onClose);
+  const guard = useGuardedSend(onClose, onSuccess);
   const { showAlert } = guard;
   useEffect(() => {
     // The alert of a second press says nothing of the next entry.

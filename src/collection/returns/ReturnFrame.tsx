@@ -23,13 +23,14 @@ export interface ReturnSheetProps extends SlipChangeSheetProps {
 }
 
 /** What one opening of a return sheet sends, and what became of it or of an earlier one. */
-export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onClose }: ReturnSheetProps) {
+export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onDoubt, onClose }: ReturnSheetProps) {
   const { send, earlier, ...sending } = useDocumentSend({
     type: kind,
     id: slip.id,
     check: (marker) => verifierDansBordereau(slip.id, creditNoteId(kind, marker), THIS_RETURN),
     failure: 'Erreur lors du retour',
     onSuccess,
+    onDoubt,
     onClose,
   });
   const write = async (entry: ReturnEntry, press: Press) => {
