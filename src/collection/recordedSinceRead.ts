@@ -6,7 +6,7 @@ import { useState } from 'react';
 import { createScreenState, useScreenState } from '../kit/screenState';
 
 interface Recording {
-  /** "125 000 Ar encaissé sur BRD0001."; none where the user is told elsewhere. */
+  /** "125 000 Ar encaissé sur BRD0001."; none once the user has seen it, or where he is told elsewhere. */
   text?: string;
 }
 
@@ -27,12 +27,15 @@ export function useRecordedTexts(slipId?: string) {
   const all = useScreenState(recordings);
   const recorded = slipId === undefined ? Object.values(all).flat() : (all[slipId] ?? NONE);
   const [told, setTold] = useState(recorded);
-  const [seen, setSeen] = useState(NONE);
   const added = recorded.filter((recording) => !told.includes(recording));
   if (added.length > 0) setTold([...told, ...added]);
   return {
-    texts: told.flatMap((recording) => (recording.text && !seen.includes(recording) ? [recording.text] : [])),
-    forget: () => setSeen(told),
+    texts: told.flatMap(({ text }) => text ?? []),
+    forget() {
+      // On every page: told again, it would be taken for another payment.
+      for (const recording of told) recording.text = undefined;
+      setTold([...told]);
+    },
   };
 }
 

@@ -209,11 +209,21 @@ test('the report counts nothing as due that was collected since the slips were r
   await expect(card(page, 'BRD0001')).toBeAttached();
   business.levers.refuseNext({ path: 'settlementSlips/list', error: 'Base occupée', times: 99 });
   await swipe(page, card(page, 'BRD0001'), 100);
+  await expect(sheet(page)).toContainText('Reste : 125 000 Ar');
+  business.levers.refuseNext({ method: 'GET', path: '/settlement_slips/S01', status: 503, times: 99 });
   await collect(page, /83/, /42/);
   await expect(tile(page, 'Encaissé')).toContainText('243 K');
   await tap(page, 'Rapport du jour');
   await expect(sheet(page)).toContainText(/Reste à recouvrer—.*Taux : —/);
   await expect(button(page, 'Imprimer le rapport')).toHaveCount(0);
+
+  // Told once: another time it would be read of another payment.
+  await page.goBack();
+  await tap(page, 'OK');
+  await tap(page, 'Liste');
+  await tap(page, 'Agenda');
+  await expect(card(page, 'BRD0001')).toBeAttached();
+  await expect(page.getByText('encaissé sur')).toHaveCount(0);
 });
 
 test('the report of the day holds what was collected when the cash box is closed already', async ({
