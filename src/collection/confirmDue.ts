@@ -15,7 +15,7 @@ const MSG_DUE_CHANGED =
   'Le solde du bordereau a changé : rien n’a été enregistré. Vérifiez les montants, puis appuyez de nouveau.';
 
 const MSG_SLIP_CHANGED =
-  "Bordereau relu : les lignes proposées ont changé. Rien n'a été enregistré : vérifiez puis réessayez.";
+  'Le bordereau a changé : rien n’a été enregistré. Vérifiez les quantités, puis appuyez de nouveau.';
 
 /** A press waits this long for the slip that is being read behind its sheet. */
 const LONGEST_WAIT_MS = 16_000;

@@ -223,6 +223,6 @@ describe('after a write that nobody could tell of', () => {
 
     business.collection('settlement_slips').update('S23', { status: 'archived' });
     const latest = async () => structuredClone(slip()) as never;
-    await expect(application.confirmReturnable(listed, latest)).rejects.toThrow('les lignes proposées ont changé');
+    await expect(application.confirmReturnable(listed, latest)).rejects.toThrow('Le bordereau a changé');
   });
 });
