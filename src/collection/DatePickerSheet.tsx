@@ -24,7 +24,7 @@ export interface DatePickerSheetProps {
 }
 
 /** In days after today. */
-const QUICK_CHOICES = [1, 3, 7, 15, 30, 45, 60, 90];
+const RESCHEDULE_QUICK_CHOICES = [1, 3, 7, 15, 30, 45, 60, 90];
 const WEEKDAYS = ['Lun', 'Mar', 'Mer', 'Jeu', 'Ven', 'Sam', 'Dim'];
 
 /** A day, by a quick choice or from the calendar. */
@@ -75,7 +75,7 @@ export function DatePickerSheet({
       <section>
         <h3 className="field__label">Choix rapide</h3>
         <div className="calendar calendar--quick">
-          {QUICK_CHOICES.map((after) => {
+          {RESCHEDULE_QUICK_CHOICES.map((after) => {
             const day = addDaysToDayKey(today, after);
             return (
               <Day

@@ -21,4 +21,4 @@ export const COLORS = {
 export type Color = (typeof COLORS)[keyof typeof COLORS];
 
 /** The twelve stripes that tell customers apart, in their fixed order. They never carry a meaning. */
-export const CLIENT_STRIPES = Array.from({ length: 12 }, (_, index) => `var(--stripe-${index + 1})`);
+export const CLIENT_PALETTE = Array.from({ length: 12 }, (_, index) => `var(--stripe-${index + 1})`);

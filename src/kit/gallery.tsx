@@ -8,7 +8,7 @@ import { createRoot } from 'react-dom/client';
 import { HashRouter, Route, Routes } from 'react-router';
 import { Button, IconButton, RoundButton, SmallButton } from './Button';
 import { Chip } from './Chip';
-import { CLIENT_STRIPES, COLORS } from './colors';
+import { CLIENT_PALETTE, COLORS } from './colors';
 import { EmptyState } from './EmptyState';
 import { AmountInput } from './fields/AmountInput';
 import { DecimalInput } from './fields/DecimalInput';
@@ -76,7 +76,7 @@ function Components() {
               ]}
               reference={`BR-00418${index}`}
               dateTime="12/06/25 09:41"
-              statusColor={CLIENT_STRIPES[index]}
+              statusColor={CLIENT_PALETTE[index]}
               onClick={() => go('/feuilles')}
               onLongPress={() => setSheet('actions')}
               footer={
@@ -209,7 +209,7 @@ const SlipCard = memo(function SlipCard({ id, client, rest }: (typeof SLIPS)[num
       ]}
       reference={`BR-${id}`}
       dateTime="12/06/25 09:41"
-      statusColor={CLIENT_STRIPES[id % 12]}
+      statusColor={CLIENT_PALETTE[id % 12]}
       onClick={() => {}}
     />
   );

@@ -1,5 +1,5 @@
 import { memo, type RefObject } from 'react';
-import { CLIENT_STRIPES, COLORS } from '../kit/colors';
+import { CLIENT_PALETTE, COLORS } from '../kit/colors';
 import { useEntrance } from '../kit/entrance';
 import { formatAriary, formatDateHeure } from '../kit/formats';
 import { ListCard } from '../kit/ListCard';
@@ -71,5 +71,5 @@ const colourOf = (amount: number) => (amount < 0 ? COLORS.success : undefined);
 export function clientPaletteColour(name: string): string {
   let hash = 0;
   for (const character of String(name).trim().toLowerCase().split('')) hash = (hash * 31 + character.charCodeAt(0)) | 0;
-  return CLIENT_STRIPES[Math.abs(hash) % CLIENT_STRIPES.length]!;
+  return CLIENT_PALETTE[Math.abs(hash) % CLIENT_PALETTE.length]!;
 }
