@@ -232,3 +232,7 @@ export function erreurPeutEtreEnregistree(error: unknown): boolean {
 export function messageErreurEcriture(error: unknown, fallback = 'Erreur lors de l’enregistrement'): string {
   return messageOf(error) || fallback;
 }
+
+/** The same where another part of the write is recorded: that nothing was is true of this request alone. */
+export const reasonAlone = (error: unknown, fallback?: string): string =>
+  messageErreurEcriture(error, fallback).replace(/^Rien n’a été enregistré : /, '');

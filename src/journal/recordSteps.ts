@@ -10,6 +10,7 @@ import {
   type JournalPress,
   messageErreurEcriture,
   pressOn,
+  reasonAlone,
   settle,
 } from './delivery';
 import {
@@ -73,8 +74,11 @@ export class ErreurEtapes extends Error {
     /** The step verifiably never arrived. */
     readonly isAbsent = false,
   ) {
-    const progress = faites > 0 && faites < total ? ` — ${texteEtapesFaites(faites, total)}.` : '';
-    super(messageErreurEcriture(causeOriginale) + progress);
+    super(
+      faites > 0 && faites < total
+        ? `${reasonAlone(causeOriginale)} — ${texteEtapesFaites(faites, total)}.`
+        : messageErreurEcriture(causeOriginale),
+    );
     this.name = 'ErreurEtapes';
     this.peutEtreEnregistre = !isAbsent && erreurPeutEtreEnregistree(causeOriginale);
   }

@@ -1,4 +1,4 @@
-import { erreurPeutEtreEnregistree, messageErreurEcriture } from '../journal/delivery';
+import { erreurPeutEtreEnregistree, messageErreurEcriture, reasonAlone } from '../journal/delivery';
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriaryCentimes as money, noBreakHyphens } from '../kit/formats';
 import type { ErreurApi } from '../link/errors';
@@ -94,13 +94,14 @@ export function sayNotStarted({ raison, reliquat }: Extract<StartOutcome, { ok: 
     : 'Cet encaissement vient d’être mis à jour : il est maintenant entièrement rapproché. Rien n’a été envoyé, pour ne jamais payer deux fois.';
 }
 
-/** What the sheet says of a send whose outcome is not known, or which was refused. */
-export function sayFailedSend(error: unknown): string {
+/** What the sheet says of a send whose outcome is not known, or which was refused. `hasPart`: a part of it was recorded. */
+export function sayFailedSend(error: unknown, hasPart: boolean): string {
   if (estStockageNonSur(error)) return messageStockageNonSur(error);
   if (erreurPeutEtreEnregistree(error)) {
     return 'La réponse du serveur s’est perdue en route. Rien n’est refait en double : appuyez sur « Reprendre la synchronisation » pour finir — ce qui est déjà enregistré ne sera pas renvoyé.';
   }
-  return `${messageErreurEcriture(error, "Erreur lors de l'envoi")} — la tentative est conservée, vous pourrez la reprendre.`;
+  const reason = (hasPart ? reasonAlone : messageErreurEcriture)(error, "Erreur lors de l'envoi");
+  return `${reason} — la tentative est conservée, vous pourrez la reprendre.`;
 }
 
 /** The same of a resume. */
@@ -109,7 +110,7 @@ export function sayFailedResume(error: unknown): string {
   if (erreurPeutEtreEnregistree(error)) {
     return 'La réponse du serveur s’est perdue en route. Reprendre est sans risque : ce qui est déjà enregistré n’est pas renvoyé — réessayez quand la connexion sera stable.';
   }
-  const reason = messageErreurEcriture(error, 'Erreur lors de la reprise');
+  const reason = reasonAlone(error, 'Erreur lors de la reprise');
   return ((error as Partial<ErreurApi>).status ?? 0) >= 400
     ? `${reason} — si le refus se répète, libérez ce montant avec « Abandonner cette tentative ».`
     : `${reason} — réessayez quand la connexion sera stable.`;

@@ -165,6 +165,17 @@ describe('a send that is cut off', () => {
     expect(stored()).toMatchObject({ status: 'pending', reconciledAmount: 40_000 });
   });
 
+  test('by a lost server computer does not deny the part before', async () => {
+    const { business, open } = await collector();
+    const sheet = open();
+    await sheet.choose('S01', BOTH);
+    business.levers.changeNextAnswer(() => {
+      business.levers.host = 'gone';
+      return {};
+    }, WRITE);
+    expect(await sheet.reconcile()).toMatch(/^Poste serveur déconnecté .* — la tentative est conservée/);
+  });
+
   test('by the sign-in of another user sends nothing in his name', async () => {
     const { app, business, open, paid, stored } = await collector();
     const sheet = open();

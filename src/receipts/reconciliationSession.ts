@@ -246,7 +246,7 @@ export function openReconciliation(receipt: OfflinePayment, onDone: () => void) 
           return recorded(isNoted ? sayReconciled(attempt, rest) : sayNotNoted(attempt));
         } catch (error) {
           if (error instanceof TentativeRegleeAilleurs) return settledElsewhere(attempt, error);
-          throw new Error(sayFailedSend(error));
+          throw new Error(sayFailedSend(error, progress.partie));
         }
       }),
 

@@ -137,6 +137,16 @@ describe('a payment of both parts', () => {
     expect(paid().map(([part]) => part)).toEqual(['N', 'N']);
   });
 
+  test('of which the second could not leave does not deny the first', async () => {
+    const { open, levers } = await payer();
+    afterNext(levers, ADD, () => {
+      levers.host = 'gone';
+    });
+    expect(await open().pay(both)).toMatch(
+      /^Paiement NU enregistré, mais le paiement Emballage a échoué : Poste serveur déconnecté/,
+    );
+  });
+
   test('of which the second is refused is told once more when the application has ended since', async () => {
     const { open, levers } = await payer();
     afterNext(levers, ADD, () => levers.refuseNext({ path: ADD, error: 'Solde de caisse insuffisant.' }));

@@ -137,6 +137,16 @@ test('each part is a payment of its own, with its movement; a resumed part carri
   ]);
 });
 
+test('a part that could not leave does not deny the one before it', async () => {
+  const { business, open, answerTo } = await collector();
+  afterNext(business.levers, () => {
+    business.levers.host = 'gone';
+  });
+  await expect(answerTo(open('S01').pay(BOTH))).rejects.toThrow(
+    /^Poste serveur déconnecté .* — 1 étape sur 2 enregistrée/,
+  );
+});
+
 test.each([
   ['recorded', true, 'NU 50 000 Ar et Emballage 20 000 Ar étaient déjà enregistrés', {}],
   ['lost', false, 'Le serveur n’avait pas reçu l’envoi précédent (Emballage 20 000 Ar)', { product: 50_000 }],

@@ -1,4 +1,4 @@
-import { messageErreurEcriture } from '../../journal/delivery';
+import { messageErreurEcriture, reasonAlone } from '../../journal/delivery';
 import type { DocumentMessage } from '../../journal/useDocumentSend';
 import type { ErreurApi } from '../../link/errors';
 import { PART_LABELS, type SlipPart } from '../../slips/slipParts';
@@ -54,7 +54,7 @@ export function sayUnpaid({ error, recorded }: PaymentFailed, wanted: readonly S
   const [failed = '', unsent] = wanted.filter((part) => !recorded.includes(part)).map((part) => names([part]));
   if (recorded.length > 0) {
     // Its own message ends in a button that this sheet does not have.
-    const reason = messageErreurEcriture(causeOriginale, 'erreur');
+    const reason = reasonAlone(causeOriginale, 'erreur');
     return `Paiement ${names(recorded)} enregistré, mais le paiement ${failed} a échoué : ${reason}. Vérifiez le solde avant de ré-essayer (seule la cible échouée sera repayée).`;
   }
   if (isAbsent) return MSG_NEVER_RECEIVED;
