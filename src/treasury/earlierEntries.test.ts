@@ -34,7 +34,7 @@ test('states of a cash box and of a transfer tell what became of a decision', as
     decisionTransfertAppliquee('t', 'validate'),
     decisionTransfertAppliquee('none', 'reject'),
   ]);
-  expect(results).toEqual([true, false, false, null, true, false, false, null, true, false, false]);
+  expect(results).toEqual([true, false, false, null, true, false, false, null, true, 'other', false]);
 });
 
 describe('counting', () => {

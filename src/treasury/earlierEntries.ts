@@ -63,13 +63,13 @@ export const mouvementDocumentEnregistre = (documentId: string, type: string, am
 
 // ---------- Openings, closings and decisions: the record is no longer as it was ----------
 
-/** "other": somebody else has done it since, with another amount. */
-type SessionFinding = ResultatVerification | 'other';
+/** "other": somebody else was faster, with another amount or decision. */
+export type ChangeFinding = ResultatVerification | 'other';
 
 const changedSince =
   (isOpened: boolean, time: 'openedAt' | 'closedAt', balance: 'initialBalance' | 'finalBalance') =>
-  (treasuryId: string, before?: unknown, amount?: number): Promise<SessionFinding> =>
-    findOut<SessionFinding>(async () => {
+  (treasuryId: string, before?: unknown, amount?: number): Promise<ChangeFinding> =>
+    findOut<ChangeFinding>(async () => {
       const treasury = await readStored('treasuries', treasuryId);
       if (!treasury || isTrue(treasury.isOpen) !== isOpened || (treasury[time] ?? null) === (before ?? null))
         return false;
@@ -87,9 +87,12 @@ const STATUS_AFTER = { validate: 'validated', reject: 'rejected', cancel: 'cance
 export const decisionTransfertAppliquee = (
   transferId: string,
   action: keyof typeof STATUS_AFTER,
-): Promise<ResultatVerification> =>
-  findOut(
-    async () => (await readStored('treasury_transfers', transferId))?.status === STATUS_AFTER[action],
+): Promise<ChangeFinding> =>
+  findOut<ChangeFinding>(
+    async () => {
+      const { status } = (await readStored('treasury_transfers', transferId)) ?? {};
+      return status === STATUS_AFTER[action] || (status !== 'pending' && 'other');
+    },
     () => false,
   );
 

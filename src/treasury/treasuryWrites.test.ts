@@ -151,17 +151,17 @@ describe.each(WRITES)('%s', (name) => {
 });
 
 test.each([
-  ['opening', 'Cette caisse est déjà ouverte.', { initialBalance: 25_000 }],
-  ['closing', 'Cette caisse est déjà fermée.', { actualBalance: 850_000, destTreasuryId: 'T5' }],
+  ['opening', 'open', { treasuryId: 'T4', initialBalance: 25_000 }, 'Cette caisse est déjà ouverte.'],
+  ['closing', 'close', { treasuryId: 'T8', actualBalance: 1, destTreasuryId: 'T5' }, 'Cette caisse est déjà fermée.'],
+  ['decision', 'transfer-reject', { transferId: 'TR1' }, 'Ce transfert a déjà été traité.'],
 ] as const)(
-  'an %s that a colleague has made with another amount is not told as one’s own',
-  async (name, text, other) => {
+  '%s: where a colleague was faster, and did it otherwise, the user is told so',
+  async (name, path, other, text) => {
     const { business, answerTo, writes } = office;
-    const { path, press } = writes[name];
     const colleague = await signIn(business);
-    await colleague('POST', path, { treasuryId: name === 'opening' ? 'T4' : 'T8', ...other });
-    business.levers.loseNextAnswer({ path });
-    await expect(answerTo(press())).rejects.toThrow(text);
+    await colleague('POST', `/_operations/treasury-${path}`, other);
+    business.levers.loseNextAnswer({ path: writes[name].path });
+    await expect(answerTo(writes[name].press())).rejects.toThrow(text);
   },
 );
 

@@ -9,7 +9,12 @@ import { isTrue } from '../kit/reads/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
 import type { TreasuryCloseRequest } from './banknotes';
-import { caisseFermeeDepuis, caisseOuverteDepuis, decisionTransfertAppliquee } from './earlierEntries';
+import {
+  type ChangeFinding,
+  caisseFermeeDepuis,
+  caisseOuverteDepuis,
+  decisionTransfertAppliquee,
+} from './earlierEntries';
 import type { Treasury, TreasuryTransfer } from './treasuryRecord';
 
 export const treasuryOperation = (name: string, body: object, idempotencyKey: string): Promise<unknown> =>
@@ -17,34 +22,36 @@ export const treasuryOperation = (name: string, body: object, idempotencyKey: st
 
 /** `initialBalance`: what lies in the cash box once it is open. */
 export const openTreasury = ({ id, openedAt }: Treasury, initialBalance: number): Promise<void> =>
-  changeSession('ouverture', id, {
+  changeRecord('ouverture', id, {
     content: initialBalance,
     before: openedAt,
     find: ({ extra }) => caisseOuverteDepuis(id, extra?.avantLe, initialBalance),
     byOther: 'Cette caisse est déjà ouverte.',
+    renewsKey: true,
     send: (key) => treasuryOperation('open', { treasuryId: id, initialBalance }, key),
     neverReceived:
       'Le serveur n’a pas reçu l’ouverture : la caisse est toujours fermée. Vous pouvez réessayer — elle ne sera jamais ouverte deux fois.',
   });
 
 export const closeTreasury = ({ id, closedAt }: Treasury, request: TreasuryCloseRequest): Promise<void> =>
-  changeSession('cloture', id, {
+  changeRecord('cloture', id, {
     content: request,
     before: closedAt,
     find: ({ extra }) => caisseFermeeDepuis(id, extra?.avantLe, request.actualBalance),
     byOther: 'Cette caisse est déjà fermée.',
+    renewsKey: true,
     send: (key) => treasuryOperation('close', request, key),
     neverReceived:
       'Le serveur n’a pas reçu la clôture : la caisse est toujours ouverte. Vous pouvez réessayer — elle ne sera jamais clôturée deux fois.',
   });
 
-interface SessionChange extends Omit<VerifiedWrite, 'isDone' | 'renewsKey'> {
-  find: (marker: MarqueEcriture) => ReturnType<typeof caisseOuverteDepuis>;
+interface RecordChange extends Omit<VerifiedWrite, 'isDone'> {
+  find: (marker: MarqueEcriture) => Promise<ChangeFinding>;
   /** The sentence when a colleague was faster. */
   byOther: string;
 }
 
-async function changeSession(type: string, id: string, { find, byOther, ...write }: SessionChange): Promise<void> {
+async function changeRecord(type: string, id: string, { find, byOther, ...write }: RecordChange): Promise<void> {
   let isOther = false;
   const isDone = async (marker: MarqueEcriture) => {
     const found = await find(marker);
@@ -52,7 +59,7 @@ async function changeSession(type: string, id: string, { find, byOther, ...write
     return found === 'other' ? false : found;
   };
   try {
-    await sendVerified(type, id, { ...write, isDone, renewsKey: true });
+    await sendVerified(type, id, { ...write, isDone });
   } catch (error) {
     throw isOther ? new Error(byOther) : error;
   }
@@ -91,9 +98,10 @@ export async function decideTransfer(
 ): Promise<void> {
   const { id } = transfer;
   if (action === 'validate' && relire) await checkDestination(transfer, relire);
-  await sendVerified(`transfert-${action}`, id, {
+  await changeRecord(`transfert-${action}`, id, {
     content: action,
-    isDone: () => decisionTransfertAppliquee(id, action),
+    find: () => decisionTransfertAppliquee(id, action),
+    byOther: 'Ce transfert a déjà été traité.',
     send: (key) => treasuryOperation(`transfer-${action}`, { transferId: id, reason: REASONS[action] }, key),
     neverReceived:
       'Le serveur n’a pas reçu cette demande : le transfert est toujours en attente. Vous pouvez réessayer — elle ne sera jamais traitée deux fois (si le poste répond encore « peut-être enregistré », patientez quelques minutes).',
