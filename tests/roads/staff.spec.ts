@@ -214,10 +214,16 @@ test('a month that another phone has just paid is not paid again, nor one that o
     await openPhone({ username: 'chef', path: '/employes/E10' }),
     await openPhone({ username: 'admin', path: '/employes/E10' }, await browser.newPage()),
   ];
-  await tap(late, 'Payer');
+  const holder = () => business.areas.locks.holder('employeeSalaryPayment', 'E10');
+  await late.clock.install();
   await tap(early, 'Payer');
+  await expect.poll(holder).toBeDefined();
+  await tap(late, 'Payer');
+  await expect(sheet(late)).toContainText('Document verrouillé');
   await press(early, 'Payer');
   await closed(early);
+  await expect.poll(holder).toBeUndefined();
+  await late.clock.fastForward(30_000);
   await press(late, 'Payer');
   await expect(sheet(late)).toContainText('Une fiche de paie existe déjà pour');
   expect(records(business, 'salary_payments', 'E10')).toHaveLength(1);

@@ -8,6 +8,8 @@ interface RecordEditorProps<T> {
   docType: string;
   /** The page's copy; none for a new record. */
   copy: T | undefined;
+  /** Locks a new record, where two stations must not make the same one. The write has to find out what they made before. */
+  newLockId?: string;
   /** Names the record to a user who has to wait for another station. */
   title: ReactNode;
   onClose: () => unknown;
@@ -20,6 +22,7 @@ export function RecordEditor<T extends { id: string | number }>({
   collection,
   docType,
   copy,
+  newLockId,
   title,
   onClose,
   children,
@@ -28,10 +31,10 @@ export function RecordEditor<T extends { id: string | number }>({
   return (
     <DocumentLockBlocker
       docType={docType}
-      docId={copy && String(copy.id)}
+      docId={copy ? String(copy.id) : newLockId}
       title={title}
       onBlocked={onClose}
-      relire={relire}
+      relire={copy && relire}
     >
       {children(record, reading)}
     </DocumentLockBlocker>

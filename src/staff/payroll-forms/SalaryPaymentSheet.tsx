@@ -38,6 +38,7 @@ export const SalaryPaymentSheet = ({ editing, ...sheet }: SalaryPaymentSheetProp
     collection="salary_payments"
     docType="employeeSalaryPayment"
     copy={editing}
+    newLockId={sheet.pay.employee.id}
     title="Paiement salaire"
     onClose={sheet.onClose}
   >
