@@ -3,9 +3,10 @@ import { sameJson } from '../journal/marker';
 import { useRead } from '../kit/reads/useRead';
 import { useLatest } from '../kit/useLatest';
 import { isMissing, messageErreurChargement } from '../link/errors';
+import { platform } from '../link/platform';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { readWholeSlip, type WholeSlip } from './readWholeSlip';
-import { recordedSinceRead } from './recordedSinceRead';
+import { isPastRead } from './recordedSinceRead';
 
 /** One slip as it was read last, and the way to read it again. */
 export interface SlipReading {
@@ -18,13 +19,14 @@ export interface SlipReading {
   failure?: { introuvable: boolean; message: string };
   /** Gives what it has read; nothing when it failed. */
   read: () => Promise<SettlementSlip | undefined>;
-  /** The same of the latest `read`, which may still be under way. It reads again where that lacks what this phone recorded. */
+  /** The same of the latest `read`, which may still be under way. It reads again where that may lack what was recorded since. */
   latest: () => Promise<SettlementSlip | undefined>;
 }
 
 /** The slip with this id, read at once and at each `read`. `listed`: as a list holds it, shown until it is read. */
 export function useSlip(id: string, listed?: SettlementSlip): SlipReading {
   const latest = useRef<ReturnType<SlipReading['read']>>(Promise.resolve(undefined));
+  const readAt = useRef(0);
   const { data, reading, cause, refresh } = useRead<WholeSlip>({
     of: id,
     read() {
@@ -37,7 +39,9 @@ export function useSlip(id: string, listed?: SettlementSlip): SlipReading {
   const known: RefObject<WholeSlip | undefined> = useLatest(data);
 
   async function readAgain(): Promise<WholeSlip> {
+    const begunAt = platform.now();
     const answer = await readWholeSlip(id);
+    if (!isIncomplete(answer)) readAt.current = begunAt;
     // A slip whose balance is known stays in place of one whose balance is not.
     if (isIncomplete(answer) && known.current?.slip && !isIncomplete(known.current)) throw answer.unreadableLines;
     // A slip that has not changed is the very same object: nothing of it is drawn again.
@@ -57,7 +61,7 @@ export function useSlip(id: string, listed?: SettlementSlip): SlipReading {
       error === undefined ? undefined : { introuvable: isMissing(error), message: messageErreurChargement(error) },
     latest: useCallback(async () => {
       const slip = await latest.current;
-      return recordedSinceRead(id).length > 0 ? read() : slip;
+      return isPastRead(id, readAt.current) ? read() : slip;
     }, [id, read]),
   };
 }

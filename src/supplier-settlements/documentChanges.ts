@@ -11,11 +11,21 @@ type Documents = readonly SupplierDocument[];
  * the answer does not count: the sheet that sent it knows how to go on.
  */
 export function changedByOthers(settlementId: string, before: Documents, after: Documents): boolean {
-  const sent = markersOf(settlementId, before).map(({ id }) => id);
-  // The ids of documents are made from the id of their marker.
-  const ofOthers = (documents: Documents) =>
-    JSON.stringify(documents.filter(({ id }) => !sent.some((marker) => String(id).includes(marker))));
+  const isOwn = ownDocuments(settlementId, before);
+  const ofOthers = (documents: Documents) => JSON.stringify(documents.filter((document) => !isOwn(document)));
   return ofOthers(before) !== ofOthers(after);
+}
+
+/** What a later read has brought, but for what this phone recorded without getting the answer. */
+export function broughtByOthers(settlementId: string, before: Documents, after: Documents): Documents {
+  const isOwn = ownDocuments(settlementId, before);
+  return after.filter((document) => !isOwn(document) || before.some(({ id }) => id === document.id));
+}
+
+/** The ids of documents are made from the id of their marker. */
+function ownDocuments(settlementId: string, documents: Documents) {
+  const sent = markersOf(settlementId, documents).map(({ id }) => id);
+  return ({ id }: SupplierDocument) => sent.some((marker) => String(id).includes(marker));
 }
 
 /** Whether something of this phone may have come into the settlement that nobody has told its user of. */

@@ -9,7 +9,7 @@ import { DeletePaymentSheet } from './corrections/DeletePaymentSheet';
 import { verdictDeplacementFacture } from './corrections/invoiceRules';
 import { MoveCreditNoteSheet } from './corrections/MoveCreditNoteSheet';
 import { MoveInvoiceSheet } from './corrections/MoveInvoiceSheet';
-import { changedByOthers, isInDoubt } from './documentChanges';
+import { broughtByOthers, changedByOthers, isInDoubt } from './documentChanges';
 import { SupplierCreditNoteSheet } from './documents/SupplierCreditNoteSheet';
 import { SupplierInvoiceSheet } from './documents/SupplierInvoiceSheet';
 import type { OpenSheet, SheetSubjects } from './openSheet';
@@ -82,13 +82,13 @@ const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[
   payment: {
     changes: true,
     restsOnDocuments: true,
-    draw: ({ facts, totals, latest, onPartSaved, onSaved, onClose }) => (
+    draw: ({ facts, documents: shown, totals, latest, onPartSaved, onSaved, onClose }) => (
       <SupplierPaymentSheet
         settlement={facts.settlement}
         balances={partsOf(totals)}
         latestBalances={async () => {
           const documents = await latest();
-          return documents && partsOf(settlementTotals(documents));
+          return documents && partsOf(settlementTotals(broughtByOthers(facts.settlement.id, shown, documents)));
         }}
         onPartPaid={onPartSaved}
         onSaved={onSaved}

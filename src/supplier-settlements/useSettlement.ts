@@ -1,8 +1,9 @@
 import { type RefObject, useCallback, useMemo, useRef } from 'react';
-import { beginSlipRead, noteRecorded, recordedSinceRead } from '../collection/recordedSinceRead';
+import { beginSlipRead, isPastRead, noteRecorded } from '../collection/recordedSinceRead';
 import { sameJson } from '../journal/marker';
 import { useRead } from '../kit/reads/useRead';
 import { useLatest } from '../kit/useLatest';
+import { platform } from '../link/platform';
 import { settlementsOf } from '../purchasing/supplierFilters';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
 import { isInDoubt } from './documentChanges';
@@ -30,8 +31,8 @@ export interface DocumentsReading {
   /** Reads them behind an open sheet: what is shown stays when that fails. */
   readBehind: () => Promise<Documents | undefined>;
   /**
-   * What the latest of these reads gives, which may still be under way; nothing when it failed. It reads again where that
-   * lacks what this phone has recorded.
+   * What the latest of these reads gives, which may still be under way; nothing when it failed. It reads again where that may
+   * lack what was recorded since.
    */
   latest: () => Promise<Documents | undefined>;
 }
@@ -43,6 +44,7 @@ export interface DocumentsReading {
 export function useSettlementDocuments(settlementId: string, onNews: () => unknown): DocumentsReading {
   const tellNews = useLatest(onNews);
   const latest = useRef<Promise<Documents | undefined>>(Promise.resolve(undefined));
+  const readAt = useRef(0);
   const { data, reading, cause, refresh, change } = useRead<Documents>({
     of: settlementId,
     read: () => readNow(),
@@ -53,7 +55,9 @@ export function useSettlementDocuments(settlementId: string, onNews: () => unkno
     // When this read fails, nobody pays what was due before.
     if (isInDoubt(settlementId, known.current ?? [])) noteRecorded(settlementId);
     const isShown = beginSlipRead(settlementId);
+    const begunAt = platform.now();
     const answer = readSettlementDocuments(settlementId).then((documents) => {
+      readAt.current = begunAt;
       isShown();
       // Documents that have not changed are the very same list: nothing of it is worked out or drawn again.
       return sameJson(known.current, documents) ? known.current! : documents;
@@ -81,7 +85,7 @@ export function useSettlementDocuments(settlementId: string, onNews: () => unkno
     readBehind,
     latest: useCallback(async () => {
       const documents = await latest.current;
-      return recordedSinceRead(settlementId).length > 0 ? readBehind() : documents;
+      return isPastRead(settlementId, readAt.current) ? readBehind() : documents;
     }, [settlementId, readBehind]),
   };
 }

@@ -1,6 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import type { Treasury } from '../../dev-server/areas/cashBook';
 import { contradictions } from '../support/books';
+import { signIn } from '../support/business';
 import { holdAnswers, test } from './practice';
 import { button, choose, moneyOf, sheet, shown, slip, tap } from './slipPage';
 
@@ -224,6 +225,25 @@ test('what another phone has recorded since the page opened is neither paid nor 
   });
   await expect(goods).toContainText('Bordereau relu');
   expect(slip(business, 'S23').totalAmount).toBe(0);
+});
+
+test('what the office has taken while the phone lay in a pocket is not taken again', async ({
+  page,
+  openPhone,
+  practice: { business },
+}) => {
+  await page.clock.install();
+  await openPhone({ username: 'recouvre', path: '/bordereaux/S18' });
+  await choose(page, 'Ajouter un paiement');
+  await tap(page, /^Tout encaisser : 80/);
+  const office = await signIn(business);
+  const payment = { id: 'OFFICE', type: 'payment', amount: 80_000, paymentType: 'product', method: 'cash' };
+  await office('POST', '/_operations/settlement-add-payment', { slipId: 'S18', treasuryId: 'T2', payment });
+  business.levers.loseNextAnswer({ path: '/_locks/acquire', by: 'silence' });
+  await page.clock.fastForward(100_000);
+  await tap(page, /^Encaisser 80/);
+  await expect(sheet(page)).toContainText('Le solde du bordereau a changé : rien n’a été enregistré.');
+  expect(moneyOf(business, 'S18')).toEqual([80_000]);
 });
 
 test('a slip that cannot be read after a payment says what was paid, and is not paid again', async ({

@@ -1,6 +1,7 @@
 import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
 import type { SupplierDocument } from '../../src/purchasing/supplierRecord';
+import { signIn } from '../support/business';
 import { answer, question, sheet, tap } from './hands';
 import { test } from './practice';
 
@@ -243,6 +244,25 @@ test('of two phones on one settlement the second waits, then pays what the first
   await act(second, /^Enregistrer un paiement/);
   await expect(sheet(second)).toContainText('dû : 237 000 Ar');
   expect(business.records('supplier_settlements').find(({ id }) => id === 'BF02')).toMatchObject({ amount: 333_000 });
+});
+
+test('what the office has paid while the phone lay in a pocket is not paid again', async ({
+  page,
+  openPhone,
+  practice: { business },
+}) => {
+  await page.clock.install();
+  await openPhone(settlement('BF03'));
+  await typePayment(page, '64000', '');
+  const office = await signIn(business);
+  const payment = { id: 'OFFICE', type: 'payment', amount: 64_000, paymentType: 'product', treasuryId: 'T2' };
+  await office('POST', '/_operations/supplier-add-payment', { settlementId: 'BF03', payment });
+  business.levers.loseNextAnswer({ path: '/_locks/acquire', by: 'silence' });
+  await page.clock.fastForward(100_000);
+  await tap(page, 'Payer 64 000 Ar');
+  await expect(sheet(page)).toContainText('Le solde du bordereau a changé : rien n’a été enregistré.');
+  await expect(sheet(page)).toContainText('✓ Soldé');
+  expect(documentsOf(business, 'BF03').filter(({ type }) => type === 'payment')).toHaveLength(1);
 });
 
 test('a payment that is refused because another phone has merged the settlement leaves nothing to do there', async ({

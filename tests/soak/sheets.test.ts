@@ -127,6 +127,38 @@ const remembered: [told: string, sheet: SheetName, events: Events][] = [
       'the phone loses its network',
     ],
   ],
+  [
+    'an earlier return was found recorded while the next press read the slip, and that gave back the same again',
+    'return of packaging',
+    [
+      'the next write is answered after 3 min',
+      'go on',
+      'the next check is answered after 3 min',
+      'wait 61 s',
+      'go on',
+      'the next check arrives, and no answer comes',
+      'wait 61 s',
+    ],
+  ],
+  [
+    'the same, of a payment to a supplier whose amount was corrected',
+    'supplier payment',
+    [
+      'the next write is answered after 3 min',
+      'go on',
+      'wait 20 s',
+      'wait 61 s',
+      'correct it',
+      'the relay falls silent',
+      'go on',
+      'the next check is lost with the link',
+    ],
+  ],
+  [
+    'a supplier had got the payment in doubt, and its user read that nothing was recorded as the balance had changed',
+    'supplier payment of both parts',
+    ['the next write is answered after 3 min', 'go on', 'the next check is lost with the link', 'wait 11 min', 'go on'],
+  ],
   ['that an earlier entry had not arrived still stood there when it had', 'cash', FOUND_ABSENT_TOO_EARLY],
   [
     'the sheet took the cash box that it had opened for a closed one, to which the next press would add the money again',

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { DocumentSheet } from '../../journal/DocumentSheet';
+import { lireEcriture } from '../../journal/marker';
 import { NothingSent } from '../../journal/record';
 import { useDocumentSend } from '../../journal/useDocumentSend';
 import type { Press } from '../../journal/useGuardedSend';
@@ -34,9 +35,11 @@ export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onDo
     onClose,
   });
   const write = async (entry: ReturnEntry, press: Press) => {
+    const markerId = () => lireEcriture(kind, slip.id)?.id;
+    const before = markerId();
     await confirmReturnable(slip, reading.latest);
-    // The sheet has gone meanwhile: what became of the return would be told to nobody.
-    if (!press.isOpen()) throw new NothingSent();
+    // Meanwhile the sheet has gone, and nobody would be told; or an earlier press is recorded, and this would be a second return.
+    if (!press.isOpen() || markerId() !== before) throw new NothingSent();
     return returnWrite(kind, slip, entry);
   };
   const nouveau = () => {

@@ -95,8 +95,8 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
       change({ precedent: null });
       const press = pressOn(PAYMENT, id);
       await confirm?.();
-      // The sheet has gone meanwhile, or another user has signed in: nothing leaves in his name.
-      if (!isHeard(press)) throw new Error(MSG_NOT_SENT);
+      // The sheet has gone meanwhile, another user has signed in, or an earlier payment was recorded: nothing leaves in his name.
+      if (!isHeard(press) || state().message) throw new Error(MSG_NOT_SENT);
       const parts = partsOf(entry.amounts);
       const result = await payParts(
         id,
