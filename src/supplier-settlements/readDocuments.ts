@@ -1,16 +1,13 @@
 import { toNumber } from '../kit/cents';
 import { queryCollection } from '../kit/reads/reads';
-import { isList } from '../kit/reads/recordValues';
 import { readSupplierDocument, type SupplierDocument } from '../purchasing/supplierRecord';
 import { singleLine } from './documents/documentEntry';
 import { estFactureAnnulee } from './settlementRecord';
 
-/** The live documents of a settlement, the latest first. Fails where its balance cannot be worked out from them. */
+/** The live documents of a settlement, the latest first. Lines that cannot be read count as none. */
 export async function readSettlementDocuments(settlementId: string): Promise<SupplierDocument[]> {
   const rows = await queryCollection('supplier_documents', { where: { settlementId } });
-  const live = rows.filter(({ deletedAt }) => !deletedAt);
-  if (!live.every(({ lines }) => isList(lines))) throw new Error('lignes de facture introuvables');
-  const documents = live.map(readSupplierDocument);
+  const documents = rows.filter(({ deletedAt }) => !deletedAt).map(readSupplierDocument);
   const hasNoLines = ({ lines = [] }: SupplierDocument) => lines.length === 0;
   const withoutLines = documents.filter(hasNoLines);
   return documents

@@ -339,11 +339,11 @@ async function presser(id: string) {
 }
 
 test('a settlement is archived neither while an invoice is owed or unreadable, nor when another phone has merged it', async () => {
-  const { archive, told, documents, settlement, settlements } = await presser('BF03');
-  for (const lines of ['[{"id":"L1","type":"prod', []]) {
-    documents.update('FA-301', { lines: lines as never });
-    await archive();
-  }
+  const { archive, told, documents, settlement, settlements, levers } = await presser('BF03');
+  levers.refuseNext({ path: '/supplier_documents/query', status: 503 });
+  await archive();
+  documents.update('FA-301', { lines: [] });
+  await archive();
   documents.update('FA-301', { deletedAt: '2027-01-04T08:00:00.000Z' });
   settlements.update('BF03', { status: 'merged' });
   await archive();
@@ -380,13 +380,17 @@ test.each(['remove', 'move'])(
   },
 );
 
-test('the invoice of an order without lines is owed, until it is cancelled', async () => {
+test.each([
+  ['without lines', []],
+  ['whose lines are stored as nothing', 'null'],
+  ['whose lines are damaged', '[{"id":"L1","ty'],
+])('an invoice %s is owed, until it is cancelled', async (_, lines) => {
   const { application, documents, wait, settlement } = await buyer();
   const owed = async () =>
     application.settlementTotals((await wait(application.readSettlementDocuments('BF03'))) as SupplierDocument[]);
   const { balance } = await owed();
   const invoice = { ...documents.get('FA-301')!, id: 'F1', amount: 105_000, transportFee: 5_000, lines: [] };
-  documents.insert(invoice);
+  documents.insert({ ...invoice, lines: lines as [] });
   expect(await owed()).toMatchObject({ balance: balance + 105_000 });
   expect(await wait(application.cancelInvoice(settlement('BF03'), invoice))).toBeUndefined();
   expect(await owed()).toMatchObject({ balance });
