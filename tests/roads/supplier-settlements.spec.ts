@@ -211,10 +211,21 @@ test('an invoice moves with its balances, and one that another station has taken
   await onRow(page, 'FA-202', 'Retirer du bordereau');
   await expect(question(page)).toContainText('cette facture est comptée dans une ristourne');
   await answer(page, 'OK');
+  const unread = { path: '/supplier_documents/query', status: 503 };
+  business.levers.refuseNext(unread);
+  await onRow(page, 'FA-203', 'Retirer du bordereau');
+  await expect(question(page)).toContainText('Relecture impossible');
+  await answer(page, 'OK');
 
   await onRow(page, 'FA-203', 'Déplacer vers un autre bordereau');
   await tap(page, /BF03/);
   await expect(sheet(page).getByRole('row', { name: /destination/ })).toContainText(/64.000.Ar109.000.Ar$/);
+  business.levers.refuseNext(unread);
+  await tap(page, 'Oui, déplacer la facture');
+  await expect(question(page).getByRole('heading')).toHaveText('Déplacer la facture vers un autre bordereau');
+  await answer(page, 'OK');
+  await onRow(page, 'FA-203', 'Déplacer vers un autre bordereau');
+  await tap(page, /BF03/);
   await tap(page, 'Oui, déplacer la facture');
   await expect(sheet(page)).toBeHidden();
   await expect(owed(page)).toHaveText('388 000 Ar');

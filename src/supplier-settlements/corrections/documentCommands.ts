@@ -1,3 +1,4 @@
+import type { useOneAction } from '../../journal/useOneAction';
 import { readStored } from '../../journal/verifierEnregistrement';
 import { formatAriary } from '../../kit/formats';
 import type { Confirm } from '../../kit/sheets/ConfirmProvider';
@@ -23,8 +24,8 @@ export interface CommandPage {
   documents: readonly SupplierDocument[];
   confirm: Confirm;
   tell: (news: News) => Promise<unknown>;
-  /** Runs one change at a time and tells why it failed: in its own words, else with `failure`. */
-  run: (id: string, change: () => Promise<unknown>, failure?: string) => Promise<void>;
+  /** Runs one change at a time and tells why it failed. */
+  run: ReturnType<typeof useOneAction>['run'];
   /** Reads the whole page again. */
   reread: () => Promise<unknown>;
   /** The same after a change: until it has succeeded, the balance on the page is past. */

@@ -1,6 +1,7 @@
 import { NothingSent } from '../../journal/record';
 import { formatAriary } from '../../kit/formats';
 import { getStationId } from '../../kit/locks/locks';
+import { messageOf } from '../../link/errors';
 import type { SupplierDocument, SupplierSettlement } from '../../purchasing/supplierRecord';
 import { bordereauOrigine } from '../mergedOrigins';
 import { readSettlementDocuments } from '../readDocuments';
@@ -63,13 +64,14 @@ export async function askToRemove(page: CommandPage, shown: SupplierDocument): P
   const known = refuseRemoval(page, shown, page.documents);
   if (known) return void page.tell(known);
   let found: Awaited<ReturnType<typeof readLeaving>> = {};
-  await page.run(shown.id, async () => {
+  const read = async () => {
     found = await readLeaving(page, shown, refuseRemoval, {
       title: 'Facture déjà retirée',
       message:
         'Cette facture n’est plus dans ce bordereau : elle a été retirée ou modifiée depuis un autre poste. Rien n’a été envoyé ; la fiche a été relue.',
     });
-  });
+  };
+  await page.run(shown.id, read, undefined, 'Relecture impossible');
   const { invoice, refused } = found;
   if (refused) {
     void page.reread();
@@ -104,6 +106,7 @@ export async function moveToSettlement(
   close: () => void,
 ): Promise<void> {
   let news: News | undefined;
+  let failureTitle = TITLE_MOVE;
   const move = async (): Promise<boolean> => {
     const gone = {
       title: TITLE_MOVE,
@@ -112,6 +115,7 @@ export async function moveToSettlement(
     const { invoice, refused } = await readLeaving(page, shown, refuseMove, gone, new NothingSent(MSG_MOVE_UNREADABLE));
     news = refused;
     if (refused || !invoice) return false;
+    failureTitle = 'Erreur';
     const hasFollowed = await moveInvoice({
       sourceSettlementId: page.facts.settlement.id,
       documentId: invoice.id,
@@ -127,7 +131,9 @@ export async function moveToSettlement(
     if (isMoved) await page.rereadChanged();
     else void page.reread();
   };
-  await page.run(shown.id, moveAndRead, MSG_MOVE_FAILED);
+  const tellFailure = (error: unknown) =>
+    page.tell({ title: failureTitle, message: messageOf(error) || MSG_MOVE_FAILED });
+  await page.run(shown.id, moveAndRead, tellFailure);
   if (news) await page.tell(news);
 }
 
