@@ -58,6 +58,8 @@ export function useSettlementCommands(options: CommandsOptions) {
     cancel: (invoice) => askToCancel(page, invoice),
     remove: (invoice) => askToRemove(page, invoice),
     move(document) {
+      // The office may have made the settlement to which it goes.
+      void refreshLists();
       if (document.type !== 'invoice') return onOpen({ name: 'moveCreditNote', document });
       const refused = refuseMove(page, document, documents);
       return refused ? page.tell(refused) : onOpen({ name: 'moveInvoice', document });

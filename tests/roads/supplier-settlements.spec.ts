@@ -1,6 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
-import type { SupplierDocument } from '../../src/purchasing/supplierRecord';
+import type { SupplierDocument, SupplierSettlement } from '../../src/purchasing/supplierRecord';
 import { signIn } from '../support/business';
 import { answer, question, sheet, tap } from './hands';
 import { test } from './practice';
@@ -191,7 +191,12 @@ test('a credit note goes where it was first sent, though another settlement is t
   practice: { business },
 }) => {
   const page = await openPhone(settlement('BF09'));
+  await expect(owed(page)).toHaveText('60 000 Ar');
+  // The office makes one while the page stands.
+  const settlements = business.collection<SupplierSettlement>('supplier_settlements');
+  settlements.insert({ ...settlements.get('BF03')!, id: 'BF-NEW', number: 'BF-NEW' });
   await onRow(page, 'AV903000', 'Déplacer vers un autre bordereau');
+  await expect(sheet(page).getByRole('button', { name: /BF-NEW/ })).toBeVisible();
   business.levers.loseNextAnswer({ path: 'supplier-move-credit-note' });
   business.levers.refuseNext({ method: 'GET', path: '/supplier_documents/', status: 503 });
   await tap(page, /BF02/);
