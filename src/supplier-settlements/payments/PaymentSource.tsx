@@ -95,5 +95,6 @@ export function PaymentSource({ source, total }: PaymentSourceProps) {
 
 function placeholderOf({ read, suitable }: PaymentSourceProps['source']): string {
   if (read.loading) return 'Chargement…';
-  return suitable.length > 0 ? '— Sélectionner —' : 'Aucune caisse ouverte par vous ou affectée à vous';
+  // A note tells that they could not be read.
+  return suitable.length > 0 || !read.data ? '— Sélectionner —' : 'Aucune caisse ouverte par vous ou affectée à vous';
 }
