@@ -6,6 +6,8 @@ import { login } from '../../src/link/account';
 import { MERGE, mergeKey, mergeSettlements } from '../../src/purchasing/merge/mergeSettlements';
 import { INVOICING, invoiceOrder } from '../../src/purchasing/order/invoiceOrder';
 import { RECEPTION, readForReception, receiveOrder } from '../../src/purchasing/order/receiveOrder';
+import { createEditedOrder } from '../../src/purchasing/order-form/editedOrder';
+import { createOrderSends } from '../../src/purchasing/order-form/orderSends';
 import type { PurchaseOrder } from '../../src/purchasing/purchaseOrder';
 import type { SupplierSettlement } from '../../src/purchasing/supplierRecord';
 import { startPhone } from '../../src/startPhone';
@@ -90,6 +92,17 @@ export function openReception({ id }: PurchaseOrder, hear: HearReceived) {
       );
     },
   };
+}
+
+/** Its form has been opened, its quantities changed, and "Enregistrer" pressed. */
+export async function changeOrder(listed: PurchaseOrder): Promise<void> {
+  const edited = createEditedOrder(listed, () => {});
+  await edited.load();
+  const { order, etat } = edited.read();
+  if (etat !== 'ok') return;
+  const lines = order.lines.map((line) => ({ ...line, quantity: line.quantity + 1 }));
+  const sends = createOrderSends(order.supplierId!, edited);
+  await sends.send({ ...order, lines }, '', order.updatedAt).catch(() => {});
 }
 
 /** The sheet of an order that was received. `hear` without an id: its invoice stands in a settlement already. */

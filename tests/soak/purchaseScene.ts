@@ -109,6 +109,14 @@ export class Scene extends PhoneScene<Application> {
     await this.phone.settle();
   }
 
+  /** Less has come than was ordered: he leaves the reception, and corrects the order first. */
+  async changeOrder(): Promise<void> {
+    this.reception?.close();
+    if (this.reception?.isOpen()) return;
+    void this.application.changeOrder(this.toReceive());
+    await this.phone.settle();
+  }
+
   async pressInvoicing(): Promise<void> {
     // Records are told apart by their times: nobody presses twice at once.
     await this.phone.advance(1);
@@ -199,6 +207,9 @@ export class Scene extends PhoneScene<Application> {
     for (let n = 1; n <= this.count.reception; n++) {
       const { length } = this.movesOf(`R${n}`);
       if (length > 1) this.wrong.push(`R${n} came into stock ${length} times`);
+      const { status, lines } = this.orders.get(`R${n}`)!;
+      if (status === 'received' && lines.some((line) => line.receivedQuantity !== line.quantity))
+        this.wrong.push(`R${n} is said to hold something else than has come`);
     }
     for (let n = 1; n <= this.count.invoicing; n++) {
       const { length } = this.invoicesOf(`N-I${n}`);

@@ -23,6 +23,7 @@ const eventsOf: Record<'reception' | 'invoicing' | 'merge', Record<string, Play>
   reception: {
     'press for the reception': (scene) => scene.pressReception(),
     'choose the other warehouse': (scene) => scene.changeWarehouse(),
+    'change the order': (scene) => scene.changeOrder(),
     'another station receives the order': (scene) => scene.receiveElsewhere(),
     'the next look at the order fails': ({ business }) =>
       business.levers.refuseNext({ path: '/purchase_orders/', method: 'GET', status: 503 }),
@@ -63,6 +64,10 @@ const remembered: Record<string, string[]> = {
   'the late answer about one warehouse is no leave to receive into the other': [
     ...['the next reception is answered after 70 s', 'press for the reception', 'wait 61 s'],
     ...['choose the other warehouse', 'press for the reception', 'wait 20 s', 'press for the reception'],
+  ],
+  'an order is not changed under a reception that may still arrive': [
+    ...['the next reception waits 40 s at the server computer', 'press for the reception', 'reload the page'],
+    'change the order',
   ],
   'a new press meets the settlement that an earlier one has on its way': [
     ...['the next new settlement travels for 80 s', 'press for the invoice', 'the phone ends the application'],

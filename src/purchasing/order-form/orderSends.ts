@@ -8,6 +8,7 @@ import { mayStillArrive } from '../../link/markers';
 import { platform } from '../../link/platform';
 import { REGLE_ACHAT } from '../../products/colisAchatParDefaut';
 import { randomBelow } from '../../products/productRecord';
+import { isReceptionUnderWay, MSG_RECEPTION_IN_DOUBT } from '../order/receiveOrder';
 import { storedOrderFingerprint } from '../order-lines/orderLines';
 import type { PurchaseOrder } from '../purchaseOrder';
 import { readStoredOrder } from '../storedOrder';
@@ -89,6 +90,8 @@ export function createOrderSends(supplierId: string, edited: EditedOrderReads | 
     change({ underWay: read().underWay + 1, inDoubt: [...read().inDoubt, sent] });
     try {
       if (isNew) keepId();
+      // Otherwise other quantities would come into the stock than the order says.
+      else if (isReceptionUnderWay(order.id)) throw new NothingSent(MSG_RECEPTION_IN_DOUBT);
       else if (!expectedUpdatedAt) await refuseChanged(edited);
       const body = { order, isNew, regleAchat: REGLE_ACHAT, ...(expectedUpdatedAt && { expectedUpdatedAt }) };
       const path = '/_operations/purchase-order-save';

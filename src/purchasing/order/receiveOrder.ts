@@ -18,7 +18,7 @@ export const RECEPTION = 'reception-bc-fournisseur';
 /** The server computer knows a reception's key for 10 minutes, and the next request may travel for 95 s. */
 const KEY_LIFE_MS = 500_000;
 
-const MSG_RECEPTION_IN_DOUBT =
+export const MSG_RECEPTION_IN_DOUBT =
   'La réponse s’est perdue en route : le bon a peut-être été réceptionné. Appuyez de nouveau sur « Confirmer la réception » sans changer d’entrepôt : le poste reconnaît cette réception (10 minutes) ; le stock n’est jamais compté deux fois.';
 const MSG_ORDER_CHANGED = 'Le bon a changé : rien n’a été reçu. Vérifiez les quantités, puis appuyez de nouveau.';
 const MSG_PARTLY_RECEIVED = 'Le serveur n’a pas reçu tout le bon (serveur ancien) : vérifiez-le avant de le facturer.';
@@ -42,7 +42,7 @@ export async function receiveOrder(
   const lines = receivedLines(order);
   const content: Content = { warehouseId, lines };
   const earlier = lireEcriture(RECEPTION, order.id);
-  const mayArrive = earlier !== null && hasLeft(earlier) && mayStillArrive(earlier.creeLe);
+  const mayArrive = isReceptionUnderWay(order.id);
   const isRepeat = earlier !== null && isRecognised(earlier, content);
 
   const current = await read();
@@ -88,6 +88,12 @@ function isRecognised(earlier: MarqueEcriture, content: Content): boolean {
   // A clock that was set back since tells no age either.
   const age = Math.abs(platform.now() - Date.parse(earlier.date));
   return age <= KEY_LIFE_MS && sameJson(contentOf(earlier), content);
+}
+
+/** One may still arrive, with what the order said when it left. */
+export function isReceptionUnderWay(orderId: string): boolean {
+  const marker = lireEcriture(RECEPTION, orderId);
+  return marker !== null && hasLeft(marker) && mayStillArrive(marker.creeLe);
 }
 
 /** Where the goods may lie after a reception without an answer: the sheet proposes this warehouse again. */
