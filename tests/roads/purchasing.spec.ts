@@ -194,19 +194,22 @@ test('a settlement that was paid since is refused for the merge, and then chosen
   await expect(page.getByText('1 sélectionné', { exact: true })).toBeVisible();
 });
 
-test('a delivery note is printed on the small paper, without the supplier who cannot be read', async ({
+test('a delivery note is printed on the small paper, soon and without the supplier of whom no answer comes', async ({
+  page,
   openPhone,
   practice: { business },
 }) => {
-  const page = await openPhone(ORDERS);
+  await page.clock.install();
+  await openPhone(ORDERS);
   await page.evaluate(() =>
     Object.assign(window, { ZuviPrint: { print: (...sent: string[]) => Object.assign(window, { sent }) } }),
   );
   await showOrders(page);
   await open(page, 'BLF000006');
   await tap(page, 'Imprimer');
-  business.levers.refuseNext({ path: '/suppliers/SUP1', status: 503, error: 'Base occupée' });
+  business.levers.loseNextAnswer({ path: '/suppliers/SUP1', by: 'silence' });
   await sheet(page).getByRole('button', { name: 'A5 portrait' }).last().click();
+  await page.clock.runFor(8_000);
   await expect(page.locator('.toast')).toContainText('sans les coordonnées du fournisseur');
   const [html, title, paper] = await page.evaluate(() => (window as unknown as { sent: string[] }).sent);
   expect([title, paper]).toEqual(['Bon de livraison', 'A5']);

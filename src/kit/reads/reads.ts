@@ -1,5 +1,6 @@
 /** Reads of the server computer that many pages share. */
 import { apiRequest } from '../../link/apiRequest';
+import { avecRelance } from '../../link/avecRelance';
 import { UNREADABLE_ANSWER } from './erreurLecture';
 import { recordsOf, withAllTexts, withTexts } from './recordValues';
 
@@ -83,6 +84,10 @@ export interface CompanySettings {
 
 /** The company's settings, empty when nothing was entered yet; null when they could not be read. */
 export const readCompany = (): Promise<CompanySettings | null> => readRecord<CompanySettings>('/settings/company', {});
+
+/** For what can also be done without: null when it fails, or no answer comes soon. */
+export const readSoon = <T>(read: () => Promise<T>): Promise<T | null> =>
+  avecRelance(read, { relanceApresMs: 0, attenteFinaleMs: 8_000 }).catch(() => null);
 
 /** `none` is what an answer without content stands for. */
 async function readRecord<T>(path: string, none: T | null = null): Promise<T | null> {

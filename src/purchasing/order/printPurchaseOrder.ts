@@ -1,6 +1,6 @@
 import { vibrate } from '../../kit/gestures';
 import { imprimerHtml } from '../../kit/printing/printing';
-import { listOf, readCompany, recordPath } from '../../kit/reads/reads';
+import { listOf, readCompany, readSoon, recordPath } from '../../kit/reads/reads';
 import { afficherInfo } from '../../kit/toast';
 import { apiRequest } from '../../link/apiRequest';
 import { platform } from '../../link/platform';
@@ -16,7 +16,7 @@ export async function printPurchaseOrder(order: PurchaseOrder, kind: OrderPrintK
   const [crates, bottles, company, supplier] = await Promise.all([
     readList<Crate>('/crates'),
     readList<Returnable>('/bottles'),
-    readCompany(),
+    readSoon(readCompany),
     readSupplier(order.supplierId),
   ]);
   const lines = order.lines.map((line) => withPackaging(line, crates, bottles));
@@ -32,11 +32,11 @@ export async function printPurchaseOrder(order: PurchaseOrder, kind: OrderPrintK
   if (isPrinted && missing) afficherInfo(missing);
 }
 
-const readList = <T extends object>(path: string): Promise<readonly T[]> => apiRequest(path).then(listOf<T>, () => []);
+const readList = async <T extends object>(path: string): Promise<readonly T[]> =>
+  (await readSoon(async () => listOf<T>(await apiRequest(path)))) ?? [];
 
-async function readSupplier(id: string): Promise<Partial<Supplier> | null> {
-  return id ? apiRequest<Supplier | null>(recordPath('suppliers', id)).catch(() => null) : null;
-}
+const readSupplier = async (id: string): Promise<Partial<Supplier> | null> =>
+  id ? readSoon(() => apiRequest<Supplier | null>(recordPath('suppliers', id))) : null;
 
 /** Old lines name their crate or bottle by its id alone. */
 function withPackaging(line: DocumentLine, crates: readonly Crate[], bottles: readonly Returnable[]): DocumentLine {

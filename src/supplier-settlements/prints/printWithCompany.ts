@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useGuardedSend } from '../../journal/useGuardedSend';
 import { formatDate, formatHeure } from '../../kit/formats';
 import { type FormatPapier, imprimerHtml } from '../../kit/printing/printing';
-import { type CompanySettings, readCompany } from '../../kit/reads/reads';
+import { type CompanySettings, readCompany, readSoon } from '../../kit/reads/reads';
 import { afficherInfo } from '../../kit/toast';
 import { messageOf } from '../../link/errors';
 import { platform } from '../../link/platform';
@@ -21,7 +21,7 @@ async function printWithCompany(
   paper: FormatPapier,
   buildPage: (head: PrintHead) => string,
 ): Promise<void> {
-  const company = await readCompany();
+  const company = await readSoon(readCompany);
   const now = new Date(platform.now()).toISOString();
   const page = buildPage({ company: company ?? {}, printedAt: `${formatDate(now)} à ${formatHeure(now)}` });
   if (imprimerHtml(page, title, paper) && !company) {
