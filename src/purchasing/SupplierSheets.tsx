@@ -88,6 +88,7 @@ export function SupplierSheets({
       return (
         <OrderSheet
           order={order}
+          paymentTerms={supplier.paymentTerms}
           confirm={commands.confirm}
           onEdit={() => onSheet({ name: 'orderForm', order })}
           onDelete={() => {
@@ -147,6 +148,7 @@ export function SupplierSheets({
 
 interface OrderSheetProps extends Pick<SupplierSheetsProps, 'onRefresh' | 'onSettlement'> {
   order: PurchaseOrder;
+  paymentTerms: Supplier['paymentTerms'];
   /** Of the page: the sheet may be closed before there is something to tell. */
   confirm: Confirm;
   onEdit: () => void;

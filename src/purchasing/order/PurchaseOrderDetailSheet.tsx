@@ -10,6 +10,7 @@ import { BottomSheet } from '../../kit/sheets/BottomSheet';
 import { type ConfirmOptions, useConfirm } from '../../kit/sheets/ConfirmProvider';
 import { isOpenOrder } from '../orderState';
 import { orderDisplayNumber, type PurchaseOrder } from '../purchaseOrder';
+import type { Supplier } from '../supplierRecord';
 import { INVOICING, invoiceOrder } from './invoiceOrder';
 import { PrintChooserSheet } from './PrintChooserSheet';
 import { PurchaseOrderView } from './PurchaseOrderView';
@@ -20,6 +21,8 @@ import { receptionNotice } from './reception';
 
 interface PurchaseOrderDetailSheetProps {
   order: PurchaseOrder;
+  /** Of its supplier, as the page shows them. */
+  paymentTerms?: Supplier['paymentTerms'];
   onClose: () => unknown;
   /**
    * The order is in the stock: the page reads again and shows the notice, for this sheet closes by itself. It may come long
@@ -69,7 +72,7 @@ export function PurchaseOrderDetailSheet({ order, onClose, ...page }: PurchaseOr
     send(
       async () => {
         isInDoubt.current = true;
-        const { settlement, notice } = await felt(invoiceOrder(order));
+        const { settlement, notice } = await felt(invoiceOrder(order, page.paymentTerms));
         isInDoubt.current = false;
         if (notice) await confirm(notice);
         page.onSettlementCreated(settlement.id);

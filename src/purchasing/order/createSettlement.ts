@@ -1,7 +1,7 @@
 import { MSG_ETAT_SERVEUR_ILLISIBLE, NothingSent } from '../../journal/record';
 import { toNumber } from '../../kit/cents';
 import { addDaysToDayKey, localDayKey } from '../../kit/days';
-import { recordOf, recordPath } from '../../kit/reads/reads';
+import { readSoon, recordOf, recordPath } from '../../kit/reads/reads';
 import type { ConfirmOptions } from '../../kit/sheets/ConfirmProvider';
 import { apiRequest } from '../../link/apiRequest';
 import { type ErreurApi, messageOf } from '../../link/errors';
@@ -39,23 +39,30 @@ interface InvoicingAnswer {
   autresInterrompus?: readonly string[];
 }
 
+interface InvoicingOptions {
+  idempotencyKey?: string;
+  firstSentAt?: number;
+  /** In days, for when the supplier cannot be read. */
+  shownTerms?: Supplier['paymentTerms'];
+}
+
 /** Turns an order that was received into a debt to its supplier, once. */
 export async function createSettlement(
   order: PurchaseOrder,
-  { idempotencyKey, firstSentAt }: { idempotencyKey?: string; firstSentAt?: number } = {},
+  { idempotencyKey, ...options }: InvoicingOptions = {},
 ): Promise<InvoicedOrder> {
   const body = {
     purchaseOrderIds: [order.id],
-    dueDate: addDaysToDayKey(localDayKey(new Date(platform.now())), await paymentTermsDays(order)),
+    dueDate: addDaysToDayKey(localDayKey(new Date(platform.now())), await paymentTermsDays(order, options)),
     requestId: idempotencyKey,
   };
-  const options = { method: 'POST', body, idempotencyKey };
+  const path = '/_operations/supplier-invoice-orders';
   let answer: InvoicingAnswer;
   try {
-    answer = await apiRequest<InvoicingAnswer>('/_operations/supplier-invoice-orders', options);
+    answer = await apiRequest<InvoicingAnswer>(path, { method: 'POST', body, idempotencyKey });
   } catch (error) {
     if (!lacksOperation(error)) throw error;
-    return invoiceFromPhone(order, firstSentAt);
+    return invoiceFromPhone(order, options);
   }
   resetSuppliersCache();
   return {
@@ -88,7 +95,7 @@ const tell = (message: string): ConfirmOptions | undefined =>
 
 // ---------- Older server computers ----------
 
-async function invoiceFromPhone(order: PurchaseOrder, firstSentAt?: number): Promise<InvoicedOrder> {
+async function invoiceFromPhone(order: PurchaseOrder, options: InvoicingOptions): Promise<InvoicedOrder> {
   const { id } = order;
   const access: SettlementAccess = {
     query,
@@ -99,12 +106,12 @@ async function invoiceFromPhone(order: PurchaseOrder, firstSentAt?: number): Pro
       return stored;
     },
     getSettlement: readSettlement,
-    paymentTermsDays: () => paymentTermsDays(order),
+    paymentTermsDays: () => paymentTermsDays(order, options),
     add: (table, record) => apiRequest(`/${table}`, { method: 'POST', body: record }),
     updatePo: (fields) => apiRequest(recordPath('purchase_orders', id), { method: 'PATCH', body: fields }),
     alreadyInvoicedMessage: (holderId) => alreadyInvoicedText(order, holderId),
   };
-  const result = await createSettlementFallback(order, access, firstSentAt).catch((error: ErreurApi) => {
+  const result = await createSettlementFallback(order, access, options.firstSentAt).catch((error: ErreurApi) => {
     if (!error.dejaEnregistre) throw error;
     // What an earlier attempt had sent has arrived meanwhile, and is found now; or another phone has drawn the same id.
     return createSettlementFallback(order, access, platform.now() + randomBelow(1_000));
@@ -161,9 +168,9 @@ function fallbackNotices(order: PurchaseOrder, { settlement, outcome, others }: 
 
 // ---------- Reads that never stop an invoicing ----------
 
-async function paymentTermsDays({ supplierId }: PurchaseOrder): Promise<number> {
-  const supplier = await apiRequest<Supplier | null>(recordPath('suppliers', supplierId)).catch(() => null);
-  return toNumber(supplier?.paymentTerms) || DEFAULT_TERMS_DAYS;
+async function paymentTermsDays({ supplierId }: PurchaseOrder, { shownTerms }: InvoicingOptions): Promise<number> {
+  const supplier = await readSoon(() => apiRequest<Supplier | null>(recordPath('suppliers', supplierId)));
+  return toNumber(supplier ? supplier.paymentTerms : shownTerms) || DEFAULT_TERMS_DAYS;
 }
 
 const DEFAULT_TERMS_DAYS = 30;

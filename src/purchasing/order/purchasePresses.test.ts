@@ -54,10 +54,10 @@ async function startShop() {
       return told;
     },
     /** One press on "Facturer". */
-    async invoice(): Promise<unknown> {
+    async invoice(shownTerms?: number): Promise<unknown> {
       const { holdEcriture, invoiceOrder, INVOICING } = phone.app();
       const close = holdEcriture({ type: INVOICING, id: INVOICED });
-      const told = await phone.answerTo(invoiceOrder(stored(INVOICED))).catch((error) => error.message);
+      const told = await phone.answerTo(invoiceOrder(stored(INVOICED), shownTerms)).catch((error) => error.message);
       close();
       return told;
     },
@@ -136,6 +136,12 @@ test('older server computers tell less of a reception: a part is no success, a m
     .requests(`purchase_orders/${RECEIVED}`)
     .filter((sent) => sent.method === 'PATCH');
   expect([change?.body, others]).toEqual([{ receivedAt: expect.any(String) }, []]);
+});
+
+test('a debt to a supplier who cannot be read is due as his page says', async () => {
+  const { business, invoice } = shop;
+  business.levers.loseNextAnswer({ path: '/suppliers/', by: 'silence' });
+  expect(await invoice(45)).toMatchObject({ settlement: { dueDate: expect.stringMatching('^2027-02-18') } });
 });
 
 test('where the server computer cannot invoice, the phone does, once', async () => {
