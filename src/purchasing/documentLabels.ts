@@ -12,10 +12,13 @@ interface DocumentKind {
 }
 
 const INVOICE: DocumentKind = { label: 'Facture', tone: 'info', icon: 'invoice' };
+const CREDIT_NOTE: DocumentKind = { label: 'Avoir', tone: 'warning', icon: 'credit-note' };
 
 const KINDS: ReadonlyMap<unknown, DocumentKind> = new Map([
   ['invoice', INVOICE],
-  ['creditNote', { label: 'Avoir', tone: 'warning', icon: 'credit-note' }],
+  ['creditNote', CREDIT_NOTE],
+  // Of old ones.
+  ['credit_note', CREDIT_NOTE],
   ['payment', { label: 'Paiement', tone: 'success', icon: 'cash' }],
 ]);
 

@@ -23,6 +23,7 @@ test.each<[string, Partial<SupplierDocument>, string]>([
     { type: 'creditNote', amount: 900, creditNoteType: 'cancellation', cancelledInvoiceId: 'INV7', treasuryId: 'T1' },
     `Avoir|Annulation|Montant|−900 Ar|${FACTS}|Facture annulée|INV7`,
   ],
+  ['an old credit note', { type: 'credit_note', amount: 900 }, `Avoir|Montant|−900 Ar|${FACTS}`],
   [
     'a payment, with the id of its cash box until its name is known',
     { type: 'payment', amount: 100, paymentType: 'packaging', method: 'mobile_money', treasuryId: 'T1', vatAmount: 0 },
