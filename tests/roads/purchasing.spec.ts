@@ -84,6 +84,20 @@ test('of a reception in doubt nobody says that nothing came in, while the order 
   await expect(sheet(page)).not.toContainText('Rien n’a été reçu');
 });
 
+test('an order that another station has received is shown so once its reception is closed', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const page = await openPhone(ORDERS);
+  await showOrders(page);
+  await open(page, 'BC261201005');
+  business.areas.purchasing.receiveElsewhere('PO5');
+  await tap(page, 'Réceptionner');
+  await expect(sheet(page)).toContainText('Ce bon a déjà été reçu');
+  await tap(page, 'Annuler');
+  await expect(sheet(page)).toContainText('Reçue');
+});
+
 type Phone = Pick<Parameters<Parameters<typeof test>[2]>[0], 'page' | 'openPhone' | 'practice'>;
 
 /** A phone whose answers come late: `late` holds the next one of an operation, `wait` lets 70 s pass. */

@@ -35,13 +35,18 @@ interface PurchaseReceptionSheetProps {
 /** Receives a whole order into a warehouse. */
 export function PurchaseReceptionSheet({ order: given, onSuccess, onClose, onDoubt }: PurchaseReceptionSheetProps) {
   const answer = useRef<ReceptionAnswer>(undefined);
+  const stored = useRead({ of: given.id, read: () => readForReception(given.id) });
   const { busy, alert, write, close } = useSheetWrite(RECEPTION, given.id, {
     failure: 'Erreur lors de la réception',
     onSuccess: () => onSuccess(answer.current!),
-    onClose: () => onClose(answer.current !== undefined),
+    onClose() {
+      const isReceived = answer.current !== undefined;
+      // The page does not know yet that others have received or deleted the order.
+      if (!isReceived && stored.data !== undefined && !isWaiting(stored.data)) onDoubt();
+      return onClose(isReceived);
+    },
     onDoubt,
   });
-  const stored = useRead({ of: given.id, read: () => readForReception(given.id) });
   const order = stored.data ?? given;
   const canReceive = !stored.reading && stored.error === null && isWaiting(stored.data);
 
