@@ -12,7 +12,7 @@ import { type Read, useRead } from '../../kit/reads/useRead';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
 import { PickerField, PickerSheet } from '../../kit/sheets/PickerSheet';
 import { SheetButtons } from '../../kit/sheets/SheetButtons';
-import { useWarehouse } from '../../kit/warehouses';
+import { useWarehouse, type Warehouse } from '../../kit/warehouses';
 import { type DocumentLine, goodsOf, packagingOf } from '../../orders/orderRecord';
 import { alreadyReceivedText } from '../orderState';
 import { isCrate } from '../purchaseLines';
@@ -133,12 +133,16 @@ interface DestinationProps extends Pick<ReturnType<typeof destinationsOf>, 'offe
 
 function Destination({ offered, notices, value, isDisabled, onChange }: DestinationProps) {
   const [isChoosing, setChoosing] = useState(false);
+  /** Told where another one has the same name. */
+  const codeOf = ({ id, name, code }: Warehouse) =>
+    offered.some((other) => other.name === name && other.id !== id) ? code : undefined;
+  const chosen = offered.find(({ id }) => id === value);
   return (
     <>
       <PickerField
         label="Entrepôt destinataire"
         leadingIcon="warehouse"
-        displayValue={offered.find(({ id }) => id === value)?.name}
+        displayValue={chosen && [chosen.name, codeOf(chosen)].filter(Boolean).join(' · ')}
         placeholder="Sélectionner un entrepôt"
         error={!value}
         disabled={isDisabled}
@@ -151,7 +155,11 @@ function Destination({ offered, notices, value, isDisabled, onChange }: Destinat
         <PickerSheet
           onClose={() => setChoosing(false)}
           title="Entrepôt destinataire"
-          options={offered.map(({ id, name }) => ({ value: id, label: name }))}
+          options={offered.map((warehouse) => ({
+            value: warehouse.id,
+            label: warehouse.name,
+            sublabel: codeOf(warehouse),
+          }))}
           value={value}
           onChange={onChange}
         />
