@@ -128,6 +128,10 @@ test('an order whose answer is lost is there once, and its user learns that it h
   await tap(page, 'Ajouter un article');
   await add(page, /^Sirop/, undefined, 5);
   await tap(page, 'Fermer la recherche');
+  business.levers.loseNextAnswer({ path: '/products', times: 9 });
+  await tap(page, 'Créer le BC');
+  await expect(sheet(page)).toContainText('Les emballages automatiques n’ont pas pu être vérifiés');
+  business.levers.forget();
   business.levers.loseNextAnswer({ path: SAVE });
   await tap(page, 'Créer le BC');
   await expect(sheet(page)).toContainText('peut-être été enregistrée');

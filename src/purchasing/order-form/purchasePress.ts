@@ -83,7 +83,6 @@ export function createPurchasePress(entry: PurchaseEntry, onSaved: (order: Purch
       storedPackagingLines: stored ? depositsOf(stored) : [],
       references: references.read(),
       transportTotal: transport.total,
-      isNew,
       stillCurrent,
       isInDoubt,
       show: references.take,

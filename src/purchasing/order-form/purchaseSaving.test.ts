@@ -192,7 +192,7 @@ test('deposits that have changed since they were shown stop the order, and are s
   form.add('P1', 24);
   shop.levers.endLinks();
   await shop.phone.setOnline(false);
-  expect(await form.save(50_000)).toMatch(/^Pas de connexion\. Rien n’a été enregistré/);
+  expect(await form.save(50_000)).toMatch(/^Les emballages automatiques n’ont pas pu être vérifiés .* rien n’a été/);
   expect(form.press.loss(false)).toBe('La ligne saisie sera perdue : rien n’est enregistré.');
   await shop.phone.setOnline(true);
   await shop.phone.advance(5_000);

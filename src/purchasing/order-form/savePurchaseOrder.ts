@@ -1,6 +1,5 @@
 /** The save of a purchase order: it lands with the deposits that its user saw, or not at all. */
 import { NothingSent } from '../../journal/record';
-import type { ErreurApi } from '../../link/errors';
 import type { DocumentLine } from '../../orders/orderRecord';
 import { reasonOfFailure } from '../../orders/references';
 import type { Bottle, Crate, Product } from '../../products/productRecord';
@@ -23,7 +22,6 @@ export interface PurchaseSave {
   storedPackagingLines: Lines;
   references: DepositReferences;
   transportTotal: number;
-  isNew: boolean;
   /** Asked before anything is sent: the save may have been overtaken, or given up. */
   stillCurrent: () => boolean;
   /** An earlier send may be recorded: nobody may say that nothing was. */
@@ -37,7 +35,7 @@ export interface PurchaseSave {
 /** Gives the order as it was recorded; nothing when the save was given up. Fails with the sentence to show. */
 export async function savePurchaseOrder(save: PurchaseSave): Promise<PurchaseOrder | undefined> {
   const { productLines, references, isInDoubt } = save;
-  const { fresh, unreadable, isOffline } = await readFresh();
+  const { fresh, unreadable } = await readFresh();
   if (!save.stillCurrent()) return undefined;
   const current: DepositReferences = {
     catalog: references.catalog,
@@ -48,7 +46,7 @@ export async function savePurchaseOrder(save: PurchaseSave): Promise<PurchaseOrd
   // Without the products nobody can tell what else is needed.
   const needed = unreadable.products ? { products: unreadable.products } : unreadable;
   const reasons = unreadableReasons(needed, productLines, current);
-  if (reasons) throw new NothingSent(isOffline ? msgOffline(save.isNew) : packagingCheckFailedText(reasons));
+  if (reasons) throw new NothingSent(packagingCheckFailedText(reasons));
 
   const { lines: deposits, problems } = computePackagingLines(productLines, current, save.storedPackagingLines);
   if (problems.length > 0 || packagingFingerprint(deposits) !== packagingFingerprint(save.shownPackagingLines)) {
@@ -63,13 +61,11 @@ export async function savePurchaseOrder(save: PurchaseSave): Promise<PurchaseOrd
 
 async function readFresh() {
   const unreadable: UnreadableLists = {};
-  let isOffline = false;
   const read = async <Row extends object>(name: keyof UnreadableLists): Promise<readonly Row[] | null> => {
     try {
       return await readList<Row>(`/${name}`);
     } catch (error) {
       unreadable[name] = reasonOfFailure(error);
-      isOffline ||= (error as Partial<ErreurApi>).status === 0;
       return null;
     }
   };
@@ -79,13 +75,8 @@ async function readFresh() {
     read<Crate>('crates'),
   ]);
   const fresh: FreshLists = { productList: productList ?? [], bottleList, crateList };
-  return { fresh, unreadable, isOffline };
+  return { fresh, unreadable };
 }
 
 const packagingCheckFailedText = (reasons: string): string =>
   `Les emballages automatiques n’ont pas pu être vérifiés au moment d’enregistrer (${reasons}) : rien n’a été enregistré. Vérifiez la connexion puis réessayez.`;
-
-export const msgOffline = (isNew: boolean): string =>
-  isNew
-    ? 'Pas de connexion. Rien n’a été enregistré et rien n’est gardé sur ce téléphone. Reconnectez-vous au Wi-Fi ou à Internet, puis touchez « Créer le BC ».'
-    : 'Pas de connexion. Rien n’a été enregistré et rien n’est gardé sur ce téléphone. Reconnectez-vous au Wi-Fi ou à Internet, puis touchez « Enregistrer ».';

@@ -11,7 +11,6 @@ import type { PurchaseOrder } from '../purchaseOrder';
 import { createPurchaseEntry, type OpenedOrder } from './purchaseEntry';
 import { createPurchasePress, MSG_DELAI } from './purchasePress';
 import { createPurchasePrice } from './purchasePrice';
-import { msgOffline } from './savePurchaseOrder';
 
 interface Opener {
   /** `mayHaveChanged`: what the page shows of the orders may be past. */
@@ -39,8 +38,6 @@ export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Ope
   const { underWay, inDoubt } = useScreenState(press.sends);
   const [isAsking, setIsAsking] = useState(false);
   const offline = inDoubt.length > 0 ? MSG_VERIFICATION_IMPOSSIBLE : msgOffline(isNew);
-  // Once the link is back, what was said of it is past.
-  const alert = online ? (guard.alert === msgOffline(isNew) ? undefined : guard.alert) : offline;
 
   const { showAlert } = guard;
   /** Why a command was refused, if it was. */
@@ -91,7 +88,7 @@ export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Ope
     isSending: guard.busy || underWay > 0,
     busy: guard.busy,
     online,
-    alert,
+    alert: online ? guard.alert : offline,
     say,
     /** Reads all lists again. */
     reload() {
@@ -103,3 +100,8 @@ export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Ope
     leave,
   };
 }
+
+const msgOffline = (isNew: boolean): string =>
+  isNew
+    ? 'Pas de connexion. Rien n’a été enregistré et rien n’est gardé sur ce téléphone. Reconnectez-vous au Wi-Fi ou à Internet, puis touchez « Créer le BC ».'
+    : 'Pas de connexion. Rien n’a été enregistré et rien n’est gardé sur ce téléphone. Reconnectez-vous au Wi-Fi ou à Internet, puis touchez « Enregistrer ».';
