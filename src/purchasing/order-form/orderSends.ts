@@ -55,13 +55,16 @@ export function createOrderSends(supplierId: string, edited: EditedOrderReads | 
   const state = createScreenState<Sends>({ underWay: 0, inDoubt: earlier ? [{}] : [], isDuplicate: false });
   const { read, change } = state;
 
-  const keepId = () => {
+  const keepId = (entry: string) => {
+    // Under one id the server computer keeps only one of two orders.
+    if (earlier && mayStillArrive(earlier.creeLe) && earlier.extra?.saisie !== entry)
+      throw new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
     earlier = null;
     // Not known to be recorded, and it may yet arrive: such a marker outlives the application.
     majEcriture(NEW_ORDER, supplierId, {
       ...newMarker(),
       requests: { [ONE]: { state: 'absent' } },
-      extra: { contenu: newId },
+      extra: { contenu: newId, saisie: entry },
     });
   };
   /** A form that was opened since may have gone on to another id. */
@@ -72,10 +75,12 @@ export function createOrderSends(supplierId: string, edited: EditedOrderReads | 
   async function takeEarlier(isWanted: () => boolean): Promise<PurchaseOrder | undefined> {
     const asked = earlier;
     if (!asked) return undefined;
+    // The form that has sent it may have told of it since.
+    const isTold = entryOf(lireEcriture(NEW_ORDER, supplierId)) !== newId;
     // As of the question: its answer may travel longer than the order that it knows nothing about.
     const mayArrive = mayStillArrive(asked.creeLe);
-    const order = await readStoredOrder(newId).catch(() => undefined);
-    const isSettled = order || (order === null && !mayArrive);
+    const order = isTold ? null : await readStoredOrder(newId).catch(() => undefined);
+    const isSettled = isTold || order || (order === null && !mayArrive);
     if (!isSettled || earlier !== asked || !isWanted()) return undefined;
     earlier = null;
     forgetId(newId);
@@ -89,7 +94,7 @@ export function createOrderSends(supplierId: string, edited: EditedOrderReads | 
     const wasInDoubt = read().inDoubt.length > 0;
     change({ underWay: read().underWay + 1, inDoubt: [...read().inDoubt, sent] });
     try {
-      if (isNew) keepId();
+      if (isNew) keepId(entry);
       // Otherwise other quantities would come into the stock than the order says.
       else if (isReceptionUnderWay(order.id)) throw new NothingSent(MSG_RECEPTION_IN_DOUBT);
       else if (!expectedUpdatedAt) await refuseChanged(edited);

@@ -134,27 +134,40 @@ test('an order that the phone was ended over is not made again, and its user lea
     form.add('P3', 5);
     return form;
   };
-  const first = await enter();
-  shop.levers.loseNextAnswer({ path: SAVE, by: 'silence' });
-  await first.save();
-  await shop.restart();
-  const second = await enter();
+  const enterAgain = async () => {
+    const form = await enter();
+    shop.levers.loseNextAnswer({ path: SAVE, by: 'silence' });
+    await form.save();
+    await shop.restart();
+    return enter();
+  };
+  const unread = await enterAgain();
   // As long as nobody can tell, it goes out under the same id.
   shop.levers.refuseNext({ path: '/purchase_orders/', status: 503, error: 'Base occupée' });
-  expect(await second.save()).toMatch(/^Ce bon de commande est déjà enregistré/);
+  expect(await unread.save()).toMatch(/^Ce bon de commande est déjà enregistré/);
 
-  const other = await enter();
-  shop.levers.loseNextAnswer({ path: SAVE, by: 'silence' });
-  await other.save();
-  await shop.restart();
-  const [told, pressed] = [await enter(), await enter()];
+  const pressed = await enterAgain();
   expect(await pressed.save()).toMatch(/^Votre bon BC\d+, envoyé plus tôt, .* ce bon identique n’a PAS été recréé/);
-  expect(await shop.answerTo(told.press.earlierNews(() => true))).toMatch(
-    /^Votre bon BC\d+, envoyé plus tôt, est bien/,
-  );
   expect(shop.added()).toHaveLength(2);
   expect([await pressed.save(), shop.added().length]).toEqual([undefined, 3]);
-  expect(await shop.answerTo((await enter()).press.earlierNews(() => true))).toBeUndefined();
+
+  const newsOf = ({ press }: typeof pressed) => shop.answerTo(press.earlierNews(() => true));
+  expect(await newsOf(await enterAgain())).toMatch(/^Votre bon BC\d+, envoyé plus tôt, est bien/);
+  expect(await newsOf(await enter())).toBeUndefined();
+});
+
+test('a second order to a supplier waits until the first one has arrived, and both are there', async () => {
+  const first = await shop.open();
+  first.add('P3', 5);
+  shop.levers.delayNext({ path: SAVE, ms: 70_000, before: true });
+  expect(await first.save(61_000)).toMatch(/^Délai dépassé/);
+  const second = await shop.open();
+  second.add('P3', 7);
+  expect(await second.save()).toMatch(/^Impossible de vérifier si la saisie précédente/);
+  await shop.phone.advance(10_000);
+  // The first form has told of its order.
+  expect([first.saved.length, await second.save()]).toEqual([1, undefined]);
+  expect(shop.added().map(({ lines }) => lines[0]!.quantity)).toEqual([5, 7]);
 });
 
 test('an order without a time of its last change is not ordered again once it was received', async () => {
