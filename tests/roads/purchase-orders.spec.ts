@@ -124,10 +124,14 @@ test('an order whose answer is lost is there once, and its user learns that it h
 }) => {
   const before = orders(business).length;
   const page = await openPhone({ username: 'admin', path: `${BREWERY}?action=new-order` });
-  await sheet(page).getByLabel('Réception prévue').fill('2027-01-11');
   await tap(page, 'Ajouter un article');
   await add(page, /^Sirop/, undefined, 5);
   await tap(page, 'Fermer la recherche');
+  await tap(page, 'Créer le BC');
+  const noDate = sheet(page).getByText('La date prévue de réception est requise');
+  await expect(noDate).toBeVisible();
+  await sheet(page).getByLabel('Réception prévue').fill('2027-01-11');
+  await expect(noDate).toBeHidden();
   business.levers.loseNextAnswer({ path: '/products', times: 9 });
   await tap(page, 'Créer le BC');
   await expect(sheet(page)).toContainText('Les emballages automatiques n’ont pas pu être vérifiés');

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { MSG_VERIFICATION_IMPOSSIBLE } from '../../journal/record';
 import { useGuardedSend } from '../../journal/useGuardedSend';
 import { vibrate } from '../../kit/gestures';
@@ -40,16 +40,29 @@ export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Ope
   const offline = inDoubt.length > 0 ? MSG_VERIFICATION_IMPOSSIBLE : msgOffline(isNew);
 
   const { showAlert } = guard;
-  /** Why a command was refused, if it was. */
-  const say = useCallback((text: string | undefined) => text && showAlert(text), [showAlert]);
+  const shown = useLatest(guard.alert);
+  const refused = useRef<string>(undefined);
+  /** Why a command was refused, if it was: that goes with the next change. */
+  const say = useCallback(
+    (text: string | null | undefined) => {
+      if (!text) return;
+      refused.current = text;
+      showAlert(text);
+    },
+    [showAlert],
+  );
+  useEffect(
+    () => form.entry.subscribe(() => shown.current && shown.current === refused.current && showAlert()),
+    [form, shown, showAlert],
+  );
   const isBusy = useLatest(guard.busy);
   useEffect(() => {
     let isOpen = true;
-    void press.earlierNews(() => isOpen && !isBusy.current).then(say);
+    void press.earlierNews(() => isOpen && !isBusy.current).then((news) => news && showAlert(news));
     return () => {
       isOpen = false;
     };
-  }, [press, isBusy, say]);
+  }, [press, isBusy, showAlert]);
   const save = () => {
     if (guard.busy) return;
     if (!online) return vibrate(80);
@@ -57,7 +70,7 @@ export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Ope
     const refusal = isPricing ? 'Terminez ou annulez « Modifier le PA » avant d’enregistrer le bon.' : press.refusal();
     if (refusal) {
       vibrate(80);
-      showAlert(refusal);
+      say(refusal);
     } else guard.send(press.save, { timeoutText: MSG_DELAI });
   };
 
