@@ -50,7 +50,7 @@ beforeEach(async () => {
   onClose.mockReset();
   root = createRoot(document.body.appendChild(document.createElement('div')));
   await show(true);
-  await after(300); // the sheet has come to rest
+  await after(400); // the sheet has come to rest
 });
 afterEach(() => act(async () => root.unmount()));
 

@@ -19,7 +19,7 @@ async function drag(page: Page, from: Locator, dy: number, secondFinger = false)
 }
 
 /** A layer that has just come or gone takes no tap yet. */
-const rest = (page: Page) => page.clock.runFor(300);
+const rest = (page: Page) => page.clock.runFor(400);
 
 test.beforeEach(async ({ page, gallery }) => {
   await page.clock.install({ time: 0 });
@@ -163,7 +163,9 @@ test('the second tap of a double tap does nothing, whether the first opened a sh
   await button(page, 'Feuilles').click();
   const { x, y } = (await button(page, 'Ouvrir A').boundingBox())!;
   const doubleTap = async () => {
-    for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(x + 9, y + 9);
+    await page.touchscreen.tap(x + 9, y + 9);
+    await page.clock.runFor(350);
+    await page.touchscreen.tap(x + 9, y + 9);
     await rest(page);
   };
   await doubleTap();

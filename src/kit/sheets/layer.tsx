@@ -66,8 +66,8 @@ export function Layer({ level, focus, onOutside, children }: LayerProps) {
   );
 }
 
-/** The second tap of a double tap comes within this time. */
-const SHIELD_MS = 250;
+/** The second tap of a slow double tap comes within this time. */
+const SHIELD_MS = 400;
 
 /**
  * When a layer comes or goes, the finger is suddenly over another button: the question's on the sheet's, the page's
