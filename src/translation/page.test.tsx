@@ -105,6 +105,13 @@ test('texts wait in French for a late catalogue', async () => {
   expect(document.body.textContent).toBe('शेष');
 });
 
+test('what is typed in a box of several lines stays, its hint and its name are translated', async () => {
+  document.body.innerHTML = '<textarea placeholder="Solde" aria-label="Bonjour">Solde</textarea>';
+  attacherTraductionPage();
+  await appliquerLangue('en');
+  expect(document.body.innerHTML).toBe('<textarea placeholder="Balance" aria-label="Hello">Solde</textarea>');
+});
+
 test('code, typed text and options that are their own value stay as they are', async () => {
   const inside = ['pre', 'code', 'textarea', 'style', 'template', 'option'].map((name) => `<${name}>Solde</${name}>`);
   const html = `${inside.join('')}<p contenteditable="">Solde</p><p contenteditable="true"><b>Solde</b></p>`;

@@ -11,7 +11,7 @@ export const ATTRIBUTS_TRADUITS = ['placeholder', 'title', 'aria-label', 'alt'];
 
 /** Code, typed text, and data that only looks like text. An option without a value is its own value. */
 const EXCLUDED =
-  'style, script, noscript, code, pre, textarea, template, [data-zuvi-brut], ' +
+  'style, script, noscript, code, pre, template, [data-zuvi-brut], ' +
   '[contenteditable]:not([contenteditable="false"]), option:not([value])';
 
 /** What was rewritten: the French source, and what was written in its place. */
@@ -117,6 +117,8 @@ function estExclueDeTraduction(element: Element): boolean {
 }
 
 function traduireTextesEnfants(element: Element, language: string, excluded = estExclueDeTraduction(element)): void {
+  // What stands in it is typed; only its attributes are the page's.
+  if (element.localName === 'textarea') return;
   for (const run of textRuns(element)) {
     const sources = run.map(texteOriginal);
     const texts = excluded ? sources : translateRun(sources, language);
