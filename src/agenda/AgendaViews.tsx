@@ -149,14 +149,8 @@ export function DayChoice({ anchor, today, onChange }: DayChoiceProps) {
   );
 }
 
-/** Each word by itself, as the translation knows it. */
-const DayAndMonth = ({ date }: { date: Date }) => (
-  <b>
-    <bdi>
-      <Num>{date.getDate()}</Num> {MONTH_ABBREVIATIONS[date.getMonth()]}
-    </bdi>
-  </b>
-);
+/** One text, for each language writes a date in its own way. */
+const DayAndMonth = ({ date }: { date: Date }) => <b>{`${date.getDate()} ${MONTH_ABBREVIATIONS[date.getMonth()]}`}</b>;
 
 const UndatedSlips = ({ count, onOpen }: { count: number; onOpen: () => void }) => (
   <button type="button" className="card card--row my-treasury tap" onClick={onTap(onOpen)}>

@@ -154,10 +154,7 @@ export function computeRecoveryFigures(dueToday: number | undefined, collectedTo
 
 // --- How it is shown ---
 
-export const MONTH_ABBREVIATIONS = [
-  ...['janv.', 'févr.', 'mars', 'avr.', 'mai', 'juin'],
-  ...['juil.', 'août', 'sept.', 'oct.', 'nov.', 'déc.'],
-] as const;
+export { SHORT_MONTHS as MONTH_ABBREVIATIONS } from '../translation/frenchDates';
 
 export const WEEKDAY_ABBREVIATIONS = ['Dim', 'Lun', 'Mar', 'Mer', 'Jeu', 'Ven', 'Sam'] as const;
 

@@ -135,6 +135,8 @@ describe('dates', () => {
     expect(traduireDateFr('3 août 2026', 'ar')).toBe(
       le(3, 8, 2026, { ...long, day: 'numeric' }, 'ar-u-ca-gregory-nu-latn'),
     );
+    expect(traduireDateFr('2 janv.', 'zh')).toBe('1月2日');
+    expect(traduireDateFr('29 févr.', 'de')).toBe('29. Feb.');
     const day = (n: number) => le(n, 3, 2026, { ...long, day: 'numeric' });
     expect(traduireAvecCache('Du 3 mars 2026 au 4 mars 2026', 'de')).toBe(`Vom ${day(3)} bis ${day(4)}`);
   });
@@ -144,6 +146,8 @@ describe('dates', () => {
     ['29 février 2026', 'no leap year'],
     ['lundi 3 juillet 2026', 'another weekday'],
     ['juil. 2026', 'abbreviated month alone'],
+    ['mars', 'month alone'],
+    ['lundi 3 juillet', 'weekday without a year'],
     ['vendredi juillet 2026', 'weekday without a day'],
     ['3  juillet 2026', 'two spaces'],
     ['le 3 juillet 2026', 'more than a date'],

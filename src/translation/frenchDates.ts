@@ -5,7 +5,7 @@ const SHORT_DAYS = ['dim.', 'lun.', 'mar.', 'mer.', 'jeu.', 'ven.', 'sam.'];
 export const MONTHS = 'janvier février mars avril mai juin juillet août septembre octobre novembre décembre'.split(' ');
 export const SHORT_MONTHS = 'janv. févr. mars avr. mai juin juil. août sept. oct. nov. déc.'.split(' ');
 const DATE_FR = new RegExp(
-  `^(?:(${anyOf(DAYS, SHORT_DAYS)}) )?(?:(\\d{1,2}) )?(${anyOf(MONTHS, SHORT_MONTHS)}) (\\d{4})$`,
+  `^(?:(${anyOf(DAYS, SHORT_DAYS)}) )?(?:(\\d{1,2}) )?(${anyOf(MONTHS, SHORT_MONTHS)})(?: (\\d{4}))?$`,
   'i',
 );
 const DATE_LOCALES: Record<string, string> = {
@@ -17,7 +17,7 @@ const DATE_LOCALES: Record<string, string> = {
 };
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
-/** "vendredi 3 juillet 2026" or "juillet 2026" in the form of the language; nothing for a date that does not exist. */
+/** "vendredi 3 juillet 2026", "juillet 2026" or "3 juil." as the language writes it; nothing for a date that does not exist. */
 export function traduireDateFr(text: string, language: string): string | undefined {
   if (text.length > 40) return undefined;
   const match = DATE_FR.exec(text);
@@ -25,10 +25,11 @@ export function traduireDateFr(text: string, language: string): string | undefin
   const [, weekday = '', day = '', monthName = '', year = ''] = match.map((part) => part?.toLowerCase());
   const fullMonth = MONTHS.includes(monthName);
   if (!day && (weekday || !fullMonth)) return undefined;
+  if (!year && (weekday || !day)) return undefined;
 
   const month = (fullMonth ? MONTHS : SHORT_MONTHS).indexOf(monthName);
   const date = new Date(0);
-  date.setUTCFullYear(Number(year), month, Number(day || 1));
+  date.setUTCFullYear(Number(year || 2000), month, Number(day || 1));
   if (date.getUTCMonth() !== month) return undefined;
   const shortDay = weekday.endsWith('.');
   if (weekday && (shortDay ? SHORT_DAYS : DAYS)[date.getUTCDay()] !== weekday) return undefined;
@@ -37,7 +38,7 @@ export function traduireDateFr(text: string, language: string): string | undefin
     weekday: weekday ? (shortDay ? 'short' : 'long') : undefined,
     day: day ? (day.length === 2 ? '2-digit' : 'numeric') : undefined,
     month: shortDay || !fullMonth ? 'short' : 'long',
-    year: 'numeric',
+    year: year ? 'numeric' : undefined,
   });
   return translated && /^\p{Lu}/u.test(text) ? translated.charAt(0).toUpperCase() + translated.slice(1) : translated;
 }
