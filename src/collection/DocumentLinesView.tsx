@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { toNumber } from '../kit/cents';
 import { DetailSection, InfoRow } from '../kit/DetailSection';
 import { AR, formatNombre } from '../kit/formats';
+import { LineQuantity } from '../kit/LineQuantity';
 import { Name, Num } from '../kit/Num';
 import { lignesDocument, type SlipDocument, type SlipLine } from '../slips/slipRecord';
 import { type DocumentKind, documentKind } from './documentKind';
@@ -88,23 +89,20 @@ const nameOfGoods = ({ designation, product, productName }: SlipLine) =>
 function GoodsDetail({ line, write }: { line: SlipLine; write: Write }) {
   const discount = toNumber(line.discount);
   const vatRate = toNumber(line.vatRate);
-  const unit = unitOf(line);
   return (
     <>
-      <Num>{toNumber(line.quantity)}</Num> {unit ? <Name>{unit}</Name> : 'unité'}
+      <LineQuantity
+        quantity={toNumber(line.quantity)}
+        packagingLabel={line.packagingLabel}
+        size={toNumber(line.unitsPerPackage)}
+        unit={line.unit || line.baseUnit}
+      />
       {' × '}
       <Num>{write(line.unitPrice)}</Num>
       {discount > 0 && <Num>{` · −${discount}%`}</Num>}
       {vatRate > 0 && ` · TVA ${vatRate}%`}
     </>
   );
-}
-
-/** As somebody named it; nothing for single pieces. */
-function unitOf({ packagingLabel, unitsPerPackage, unit, baseUnit }: SlipLine): string | null | undefined {
-  const units = toNumber(unitsPerPackage) || 1;
-  if (packagingLabel) return units > 1 ? `${packagingLabel} ×${units}` : packagingLabel;
-  return units > 1 ? `PCK×${units}` : unit || baseUnit;
 }
 
 const kindOf = ({ bottle, bottleId, packagingType }: SlipLine): string =>

@@ -1,6 +1,7 @@
 import { toNumber } from '../kit/cents';
 import { DetailSection } from '../kit/DetailSection';
 import { formatAriary, formatNombre } from '../kit/formats';
+import { LineQuantity } from '../kit/LineQuantity';
 import { Name, Num } from '../kit/Num';
 import { parseList } from '../kit/reads/recordValues';
 import { type DocumentLine, goodsOf, packagingOf } from '../orders/orderRecord';
@@ -45,7 +46,12 @@ function LigneDocument({ line, kind }: { line: DocumentLine; kind: LineKind }) {
         </p>
         <p className="action__sub">
           {packagingKind && <span>{`${packagingKind} · `}</span>}
-          <Num>{formatNombre(quantity, 2)}</Num> <UnitText line={line} />
+          <LineQuantity
+            quantity={formatNombre(quantity, 2)}
+            packagingLabel={line.packagingLabel}
+            size={packageSize(line)}
+            unit={line.unit || line.baseUnit}
+          />
           {' × '}
           <Num>{formatAriary(unitPrice)}</Num>
           {discount && (
@@ -70,20 +76,4 @@ const goodsNameOf = ({ productName, product, packagingLabel, designation }: Docu
 function packagingKindOf({ bottle, crate, packagingType }: DocumentLine): string | undefined {
   if (bottle || (!crate && packagingType === 'bottle')) return 'Bouteille';
   return crate || packagingType === 'crate' ? 'Casier' : undefined;
-}
-
-/** "Casier de 12 ×12", "PCK×24", "bouteille". */
-function UnitText({ line }: { line: DocumentLine }) {
-  const { packagingLabel, unit, baseUnit } = line;
-  const size = packageSize(line);
-  if (packagingLabel) {
-    return (
-      <>
-        <Name>{packagingLabel}</Name>
-        {size > 1 && <Num>{` ×${size}`}</Num>}
-      </>
-    );
-  }
-  if (size > 1) return <Num>{`PCK×${size}`}</Num>;
-  return unit || baseUnit ? <Name>{unit || baseUnit}</Name> : <span>unité</span>;
 }

@@ -54,7 +54,7 @@ export function LigneBl({ ligne, stock, entrepot, disabled, conversion, onQuanti
           <Chip tone="danger">{`Stock insuffisant ${formatNombre(manque, 2)} bout.`}</Chip>
           {max > 0 && (
             <SmallButton label="Ajuster au stock disponible" disabled={disabled} onClick={() => setQuantity(id, max)}>
-              {`→ ${max}`}
+              <span className="onward">→</span> {max}
             </SmallButton>
           )}
         </div>

@@ -1,5 +1,6 @@
 import { formatNombre } from '../kit/formats';
-import { Name, Num } from '../kit/Num';
+import { LineQuantity } from '../kit/LineQuantity';
+import { Num } from '../kit/Num';
 import type { StockShown } from './conversionStock';
 
 interface StockTextProps {
@@ -15,7 +16,7 @@ export function StockText({ stock: { etat, dispo: units, colis }, packagingLabel
   if (colis === null) return <Num>{formatNombre(units, 2)}</Num>;
   return (
     <>
-      <Num>{formatNombre(colis)}</Num> {packagingLabel ? <Name>{packagingLabel}</Name> : <span>colis</span>}{' '}
+      <LineQuantity quantity={formatNombre(colis)} packagingLabel={packagingLabel} unit="colis" />{' '}
       {dispo && <span>dispo </span>}
       <Num>{`(${formatNombre(units, 2)} bout.)`}</Num>
     </>

@@ -37,9 +37,12 @@ function LigneTransfert({ line }: { line: StockTransferLine }) {
           <span className="ledger__title is-soft delivery-detail">
             {packagingLabel && Number(unitsPerPackage) > 1 && (
               <>
-                <Num>{quantity}</Num>
-                {' × '}
-                <Name>{packagingLabel}</Name> <Num>{`(${unitsPerPackage} u) = ${formatNombre(units, 2)} u`}</Num>
+                <span dir="ltr">
+                  <Num>{quantity}</Num>
+                  {' × '}
+                  <Name>{packagingLabel}</Name>
+                </span>{' '}
+                <Num>{`(${unitsPerPackage} u) = ${formatNombre(units, 2)} u`}</Num>
               </>
             )}
             {isTrue(isAutoPackaging) && <span>Emballage auto-calculé</span>}

@@ -93,7 +93,7 @@ describe('steps', () => {
     expect(traduireAvecCache('Caisse ; Solde, Solde', language)).toBe(expected);
   });
 
-  test.each(['83\u202f000,50 Ar', '58 mm', '+261 34 00 000 00', '2027-01', '15/06/26 21:35'])(
+  test.each(['83\u202f000,50 Ar', '−100\u202f000', '-2,5%', '58 mm', '+261 34 00 000 00', '2027-01', '15/06/26 21:35'])(
     '%s keeps its direction inside a sentence from right to left',
     (number) => {
       indexerCatalogue('ar', { 'Reste : {0}': 'الباقي: {0}' });

@@ -51,8 +51,8 @@ export function traduireAvecCache(text: string, language: string): string {
   return result;
 }
 
-/** "12 500 Ar", "58 mm", "034 00 000 11", "2027-01", "15/06/26 21:35". */
-const NUMBERS = /[-−+]?\d[\d\s.,]*(?:Ar|mm)\b|(?<![\w/-])\+?\d[\d/:]*(?:[ -]\d[\d/:]*)+/g;
+/** "12 500 Ar", "58 mm", "034 00 000 11", "2027-01", "15/06/26 21:35", "−2,5%". */
+const NUMBERS = /[-−+]?\d[\d\s.,]*(?:Ar|mm)\b|(?<![\w/-])(?:\+?\d[\d/:]*(?:[ -]\d[\d/:]*)+|[-−+]\d+(?:[\s.,]\d+)*%?)/g;
 
 /** A sentence in Arabic letters would show the parts of a number from right to left too. */
 const isolateNumbers = (text: string, language: string): string =>

@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test';
+import { expect, type Locator, type Page } from '@playwright/test';
 import arabic from '../../src/translation/catalogues/ar.json' with { type: 'json' };
 import chinese from '../../src/translation/catalogues/zh.json' with { type: 'json' };
 import { test } from './practice';
@@ -37,6 +37,42 @@ test('in Arabic, a payment whose answer is lost is understood, recorded once and
   await go('/bordereaux/S13');
   await shown(page, 'Paiement reçu');
   await expect(page.locator('body')).not.toContainText(/\p{Script=Arabic}/u);
+});
+
+/** The words as they stand in the element from left to right. */
+const fromTheLeft = (element: Locator, words: string[]) =>
+  element.evaluate((root, wanted) => {
+    const range = document.createRange();
+    const left = (word: string) => {
+      const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+      while (texts.nextNode()) {
+        const node = texts.currentNode as Text;
+        const start = node.data.indexOf(word);
+        if (start < 0) continue;
+        range.setStart(node, start);
+        range.setEnd(node, start + word.length);
+        return range.getBoundingClientRect().left;
+      }
+      throw new Error(`No ${word} in ${root.textContent}`);
+    };
+    return wanted
+      .map((word) => [word, left(word)] as const)
+      .sort(([, a], [, b]) => a - b)
+      .map(([word]) => word);
+  }, words);
+
+test('in Arabic, a unit follows its number to the left, and a package keeps its numbers to the right', async ({
+  openPhone,
+}) => {
+  const page = await openPhone({ username: 'admin', path: '/profil' });
+  await page.getByRole('radio', { name: 'العربية' }).click();
+  await page.evaluate(() => location.assign('#/produits'));
+  const product = page.getByRole('article').filter({ hasText: '-2,5' });
+  expect(await fromTheLeft(product, ['-', '2,5', 'زجاجة'])).toEqual(['زجاجة', '-', '2,5']);
+
+  await page.evaluate(() => location.assign('#/livraisons/order-DO1767000000101'));
+  const line = page.locator('.ledger').filter({ hasText: 'Casier de 12' });
+  expect(await fromTheLeft(line, ['3', 'Casier de 12', ' ×12'])).toEqual(['3', 'Casier de 12', ' ×12']);
 });
 
 /** A page, and what is touched there: texts of the interface, or a name. */
@@ -80,7 +116,7 @@ const NAMES =
 const frenchOn = (page: Page) =>
   page.evaluate(() => {
     const untranslated = (text: string | null, element: Element) =>
-      text && /[a-zà-ÿ]{3}/.test(text) && !element.closest('style, script, textarea, [data-zuvi-brut]') ? [text] : [];
+      text && /[a-zà-ÿ]{3}/.test(text) && !element.closest('style, script, [data-zuvi-brut]') ? [text] : [];
     return [...document.body.querySelectorAll('*')].flatMap((element) => [
       ...[...element.childNodes].flatMap((node) => (node instanceof Text ? untranslated(node.data, element) : [])),
       ...['placeholder', 'title', 'aria-label', 'alt'].flatMap((name) =>

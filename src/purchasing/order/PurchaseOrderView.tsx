@@ -66,8 +66,11 @@ function drawGoods(line: DocumentLine, index: number) {
       name={goodsName(line)}
       details={[
         size > 1 ? (
-          <span key="units" dir="ltr">
-            <Num>{quantity}</Num> {label ? <Name>{label}</Name> : 'colis'} <Num>{`× ${size} = ${counted} u.`}</Num>
+          <span key="units">
+            <span dir="ltr">
+              <Num>{quantity}</Num> {label ? <Name>{label}</Name> : 'colis'} <Num>{`× ${size}`}</Num>
+            </span>{' '}
+            <Num>{`= ${counted} u.`}</Num>
           </span>
         ) : (
           <span key="units">{units > 1 ? `${counted} unités` : `${counted} unité`}</span>

@@ -153,7 +153,7 @@ function ItemRows({ designation, isNamed, prices, delivered, returned, value }: 
       </CountRow>
       <UnderRow value={sameAmount(value, 0) ? '-' : formatAriary(value)}>
         {prices.length > 1 && 'plusieurs prix : '}
-        <span dir="ltr">{prices.length > 1 ? amounts : `${amounts}/u`}</span>
+        <span>{prices.length > 1 ? amounts : `${amounts}/u`}</span>
       </UnderRow>
     </>
   );

@@ -58,7 +58,7 @@ export function detailsEmballagesHtml({
 }
 
 function cellsOf({ designation, isNamed, prices, delivered, returned, value }: PackagingItem): DocumentCell[] {
-  const amounts = html`<span dir="ltr">${prices.map(formatAriary).join(', ')}${prices.length === 1 && '/u'}</span>`;
+  const amounts = html`<span>${prices.map(formatAriary).join(', ')}${prices.length === 1 && '/u'}</span>`;
   return [
     html`${isNamed ? asPrinted(designation) : designation}<span class="soft"> · ${prices.length > 1 && 'plusieurs prix : '}${amounts}</span>`,
     formatNombre(delivered, 2),
