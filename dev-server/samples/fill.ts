@@ -48,7 +48,8 @@ export function fillTreasuries(office: Office): void {
   const own = payments.filter(({ treasuryId }) => treasuries.get(treasuryId!));
   // Payments first: where a day has hardly begun, all its movements have one time, and T1 needs the money.
   const entries = own.map((payment): Entry => {
-    const description = `${payment.isRefund ? 'Remboursement' : 'Paiement'} client ${payment.clientName}`;
+    const part = payment.paymentType === 'product' ? 'Nu' : 'Emballage';
+    const description = `${payment.isRefund ? 'Remboursement' : 'Paiement'} client ${payment.clientName} (${part})`;
     return { ...movementOf(payment, description), createdAt: payment.date! };
   });
   [...entries, ...sampleMovements(calendar)].sort(byTime).forEach((entry, index) => {

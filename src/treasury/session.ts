@@ -57,7 +57,7 @@ export function sessionTicket(
     difference: balanceGap(actualBalance, expectedBalance),
     totalIn: toNumber(closing?.totalIn ?? totalIn),
     totalOut: toNumber(closing?.totalOut ?? totalOut),
-    movements: ticketMovements(Array.isArray(closing?.movements) ? closing.movements : session),
+    movements: ticketMovements(Array.isArray(closing?.movements) ? closing.movements : session, session),
     denominations: closing?.denominations ? receiptBanknotes(closing, treasury.currency) : undefined,
     receiptId: receipt?.id,
   };
@@ -85,7 +85,7 @@ export function closingPreviewTicket(
     expectedBalance,
     difference: balanceGap(closing.actualBalance, expectedBalance),
     ...sessionTotals(session),
-    movements: ticketMovements(session),
+    movements: ticketMovements(session, session),
   };
 }
 
@@ -99,10 +99,17 @@ const openingOf = ({ name, type, currency, openedAt, openedByUserName }: Treasur
 
 type ReceiptMovement = NonNullable<TreasuryReceipt['movements']>[number];
 
-const ticketMovements = (movements: readonly ReceiptMovement[]): TreasuryReceiptTicket['movements'] =>
-  movements.map(({ date, createdAt, type, amount, description }) => ({
+/** A receipt does not keep whose words a description is: the movements of its session tell. */
+function ticketMovements(
+  movements: readonly ReceiptMovement[],
+  session: readonly TreasuryMovement[],
+): TreasuryReceiptTicket['movements'] {
+  const documents = new Map(session.map(({ description, documentType }) => [description, documentType]));
+  return movements.map(({ date, createdAt, type, amount, description }) => ({
     date: date || createdAt,
     type,
     amount: toNumber(amount),
     description: description ?? '',
+    documentType: documents.get(description),
   }));
+}

@@ -25,7 +25,7 @@ export interface TreasuryReceiptTicket {
   totalIn: number;
   totalOut: number;
   /** In the order in which they are printed. */
-  movements: ReadonlyArray<Pick<TreasuryMovement, 'date' | 'type' | 'amount' | 'description'>>;
+  movements: ReadonlyArray<Pick<TreasuryMovement, 'date' | 'type' | 'amount' | 'description' | 'documentType'>>;
   denominations?: readonly CountedBanknotes[];
   receiptId?: string | null;
 }
@@ -82,14 +82,13 @@ function movementTable({ movements }: TreasuryReceiptTicket, amount: Amount): Ht
     ticketTable({
       heads: ['Heure', 'Type', 'Description', 'Montant'],
       numbersFrom: 3,
-      rows: movements
-        .slice(0, MOVEMENTS_PRINTED)
-        .map(({ date, type, amount: moved, description }) => [
-          formatHeure(date),
-          type === 'in' ? 'Entrée' : 'Sortie',
-          ticketData(description),
-          `${type === 'in' ? '+' : '−'}${amount(moved)}`,
-        ]),
+      rows: movements.slice(0, MOVEMENTS_PRINTED).map(({ date, type, amount: moved, description, documentType }) => [
+        formatHeure(date),
+        type === 'in' ? 'Entrée' : 'Sortie',
+        // What belongs to a document was worded by the server computer, not typed.
+        documentType ? html`<bdi>${description}</bdi>` : ticketData(description),
+        `${type === 'in' ? '+' : '−'}${amount(moved)}`,
+      ]),
       leftOut: movements.length - MOVEMENTS_PRINTED,
     }),
   ];

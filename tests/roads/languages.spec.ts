@@ -75,6 +75,21 @@ test('in Arabic, a unit follows its number to the left, and a package keeps its 
   expect(await fromTheLeft(line, ['3', 'Casier de 12', ' ×12'])).toEqual(['3', 'Casier de 12', ' ×12']);
 });
 
+test('the sheet of a closed cash box is printed in Arabic, but for what people typed', async ({
+  openPhone,
+  practice: { prints },
+}) => {
+  const page = await openPhone({ username: 'admin', path: '/profil' });
+  await page.getByRole('radio', { name: 'العربية' }).click();
+  await page.evaluate(() => location.assign('#/tresorerie/T4'));
+  await tap(page, arabic.Imprimer);
+  await tap(page, /58 mm/);
+  await expect.poll(() => prints.length).toBe(1);
+  const printed = prints[0]!.html.replace(/<[^>]*>/g, '\n');
+  for (const text of [arabic['Ouverture de caisse'], 'Vente au dépôt']) expect(printed).toContain(`\n${text}\n`);
+  expect(printed).not.toContain('Paiement client');
+});
+
 /** A page, and what is touched there: texts of the interface, or a name. */
 const PLACES: [path: string, ...touched: string[]][] = [
   ['/tableau-de-bord'],
