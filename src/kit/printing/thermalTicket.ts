@@ -62,7 +62,7 @@ body{margin:0;background:#f3f4f6;color:#000;font:700 ${base}/1.25 'Courier New',
 .row>:first-child{flex:1 1 auto}
 .row>:last-child{flex:none;max-width:65%;overflow-wrap:break-word;text-align:end;unicode-bidi:plaintext}
 .section{margin-top:6px;border-bottom:1px dashed #000;font-weight:800;letter-spacing:.5px;text-transform:uppercase}
-.tab{width:100%;border-collapse:collapse}
+.tab{width:calc(100% + 4px);margin:0 -2px;border-collapse:collapse}
 .tab td,.tab th{padding:1px 2px;vertical-align:top;text-align:start}
 .tab th{border-bottom:1px dashed #000;font-weight:800}
 .tab th,.tab bdi{overflow-wrap:anywhere}
