@@ -62,7 +62,7 @@ test('goods come back in two parts, and the slip, settled with its tax, can be a
   const quantity = page.getByRole('textbox', { name: 'Quantité' });
   const save = button(page, 'Enregistrer le retour');
   await choose(page, 'Retour marchandise');
-  await expect(sheet(page)).toContainText('1 000 Ar/u · TVA 20% · Max 19 · +consigne 700 Ar');
+  await expect(sheet(page)).toContainText('1 000 Ar/u · TVA20% · Max 19 · +consigne 700 Ar');
   await quantity.fill('20');
   await save.click();
   await expect(sheet(page)).toContainText('Quantité à corriger — Limonade Ranomamy : Quantité max : 19.');

@@ -151,7 +151,7 @@ function LineRow({ entry: { line, qty, max, issue, credit }, text, onType, onCho
       detail={
         <>
           <Num>{formatAriary(unitPrice)}/u</Num>
-          {vatRate > 0 && ` · TVA ${vatRate}%`}
+          {vatRate > 0 && ` · TVA${vatRate}%`}
           {` · Max ${max}`}
           {bottleUnitPrice > 0 && (
             <>
