@@ -1,3 +1,4 @@
+import { toNumber } from '../kit/cents';
 import type { Tone } from '../kit/colors';
 import { parseList, recordsOf, withAllTexts } from '../kit/reads/recordValues';
 import type { DocumentLine } from '../orders/orderRecord';
@@ -95,9 +96,18 @@ export interface SupplierDocument {
 /** A document as the pages read it: `lines` may be stored as JSON text. */
 export const readSupplierDocument = (row: object): SupplierDocument => withLines<SupplierDocument>(row);
 
-/** A row whose `lines` are a list, whatever form they were stored in. */
-export const withLines = <T extends { lines?: readonly DocumentLine[] }>(row: object): T =>
-  ({ ...row, lines: withAllTexts(recordsOf<DocumentLine>(parseList((row as { lines?: unknown }).lines))) }) as T;
+/** A row whose `lines` are a list of lines with numbers, whatever form they were stored in: "10" and one more are not 101. */
+export const withLines = <T extends { lines?: readonly DocumentLine[] }>(row: object): T => {
+  const lines = withAllTexts(recordsOf<DocumentLine>(parseList((row as { lines?: unknown }).lines)));
+  return { ...row, lines: lines.map(withNumbers) } as unknown as T;
+};
+
+const withNumbers = ({ quantity, unitPrice, totalPrice, ...line }: DocumentLine): DocumentLine => ({
+  ...line,
+  quantity: toNumber(quantity),
+  unitPrice: toNumber(unitPrice),
+  totalPrice: toNumber(totalPrice),
+});
 
 /** No tone is neutral. A status that is not in the table is shown as "pending". */
 const SETTLEMENT_STATUS_CHIPS: Readonly<Record<SettlementStatus, { label: string; tone?: Tone }>> = {

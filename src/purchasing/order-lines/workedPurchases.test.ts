@@ -80,7 +80,12 @@ test('a new order: packages and single units, discounts and a surcharge, pooled 
 });
 
 test('a stored order, received in part: a line joins another one, a quantity stops at what has come in', () => {
-  const order = readPurchaseOrder(samplePurchaseOrders(calendarOf(NOW)).find(({ id }) => id === 'PO1'));
+  const stored = samplePurchaseOrders(calendarOf(NOW)).find(({ id }) => id === 'PO1')!;
+  // Old rows hold numbers as texts.
+  const order = readPurchaseOrder({
+    ...stored,
+    lines: stored.lines.map((line) => ({ ...line, quantity: `${line.quantity}` })),
+  });
   let { lines, transport, warehouseId } = contentOf(order);
   const total = () => purchaseFigures({ lines, transport }, references, order).totals.total;
   const { warehouses, switches } = references;
