@@ -24,13 +24,13 @@ import './settlement.css';
 
 /** What the business owes a supplier on one settlement, how that came about, and everything that can be done about it. */
 export function SupplierSettlementDetail() {
-  const { id = '', settlementId = '' } = useParams();
-  return <SettlementPage key={settlementId} supplierId={id} settlementId={settlementId} />;
+  const { settlementId = '' } = useParams();
+  return <SettlementPage key={settlementId} settlementId={settlementId} />;
 }
 
 type Lists = ReturnType<typeof useSuppliers>;
 
-function SettlementPage({ supplierId, settlementId }: { supplierId: string; settlementId: string }) {
+function SettlementPage({ settlementId }: { settlementId: string }) {
   const lists = useSuppliers();
   const reading = useSettlementDocuments(settlementId, lists.refresh);
   const { documents } = reading;
@@ -46,7 +46,7 @@ function SettlementPage({ supplierId, settlementId }: { supplierId: string; sett
       <OneSettlement
         settlement={settlement}
         documents={documents}
-        supplier={lists.suppliers.find(({ id }) => String(id) === supplierId)}
+        supplier={lists.suppliers.find(({ id }) => String(id) === String(settlement.supplierId))}
         lists={lists}
         reading={reading}
         panel={panel}
