@@ -128,7 +128,7 @@ function Entries({ pay, refresh, id, shown, reading, onClose }: EntriesProps) {
         {retained.map((pair) => (
           <Note key={pair[0].id} tone="info" text={retainedNote(pair)} />
         ))}
-        <NumberField label="Déductions casse/manque" {...amount('breakageDeduction')} />
+        <NumberField label="Déductions casse/manque" allowNegative={false} {...amount('breakageDeduction')} />
       </FormSection>
       <FormSection title="Mode de paiement" icon="cash">
         <PickedField
