@@ -40,7 +40,7 @@ export function SalePackagingRow({ packaging, phase = 'attente', disabled, ...ro
       facts={
         PHASES[phase]
           ? [PHASES[phase]]
-          : [`${unitsPerPackage} u.`, <Num key="price">{formatPrice(salePrice)}</Num>, discountFact(discount)]
+          : [`${unitsPerPackage || 1} u.`, <Num key="price">{formatPrice(salePrice)}</Num>, discountFact(discount)]
       }
     >
       <IconButton icon="edit" label="Modifier" disabled={disabled} onClick={row.onEdit} />
