@@ -19,6 +19,7 @@ import {
   lireFicheCasse,
   retirerLigneCasse,
 } from './casseApi';
+import { reasonToRepeat } from './countTexts';
 import type { SendState } from './ficheEditing';
 import { inverserSigne, nouvelleSaisieId } from './typedNumber';
 
@@ -134,7 +135,7 @@ export function createBreakageEntry({ sheetId, line, onSend, onDone }: BreakageE
             : undefined;
         } catch (error) {
           if (!line) earlier.add(saisieId);
-          return `${texteErreurLecture(lostAnswers.worded(error))}. Appuyez de nouveau sur Enregistrer : rien ne sera enregistré en double.`;
+          return `${reasonToRepeat(lostAnswers.worded(error))}. Appuyez de nouveau sur Enregistrer : rien ne sera enregistré en double.`;
         } finally {
           unseen?.end(saisieId);
         }

@@ -166,7 +166,7 @@ async function countAndPress() {
 test('a lost answer keeps the entry id, whatever is typed anew draws another one', async () => {
   fates = ['fine', 'answer lost'];
   const { entry, done, press, first } = await countAndPress();
-  expect(first.error).toMatch(/^La réponse s’est perdue\. Appuyez de nouveau : rien ne sera enregistré en double\.$/);
+  expect(first.error).toBe("La réponse s'est perdue en route. Appuyez de nouveau : rien ne sera enregistré en double.");
   fates = ['request lost'];
   expect((await press()).error).toMatch(/^Impossible de vérifier/);
   entry.enter({ quantity: '' });

@@ -15,7 +15,7 @@ import {
   type SaisieComptage,
   verifierJetonComptage,
 } from './comptageApi';
-import { alreadyCountedMessage, messageJetonPerdu, replacedEntryMessage } from './countTexts';
+import { alreadyCountedMessage, messageJetonPerdu, reasonToRepeat, replacedEntryMessage } from './countTexts';
 import type { SendState } from './ficheEditing';
 import { nouvelleSaisieId } from './typedNumber';
 
@@ -154,7 +154,7 @@ export function createCountEntry({ sheetId, line, version, onOpened, onDone, onS
       }
     } catch (error) {
       const failure = lostAnswers.worded(error);
-      change({ error: `${texteErreurLecture(failure)}. Appuyez de nouveau : rien ne sera enregistré en double.` });
+      change({ error: `${reasonToRepeat(failure)}. Appuyez de nouveau : rien ne sera enregistré en double.` });
     }
   }
 

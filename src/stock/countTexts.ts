@@ -1,5 +1,7 @@
 /** What a count tells its user, in whole sentences. Numbers stand in them as they came. */
+import { erreurPeutEtreEnregistree } from '../journal/delivery';
 import { roundToCent, toNumber } from '../kit/cents';
+import { texteErreurLecture } from '../kit/reads/erreurLecture';
 import type { MouvementPendant, OuvertureLigne, PaniersEnAttente, ResultatComptage } from './comptageApi';
 import { ligneComptee } from './countLines';
 
@@ -8,6 +10,10 @@ export const messageComptageHorsLigne = (): string =>
 
 export const messageJetonPerdu = (): string =>
   'Je ne peux plus savoir si le stock a bougé depuis l’ouverture de cette ligne. Recomptez, ou confirmez que cette quantité est celle de maintenant.';
+
+/** Why an entry failed, before "press again": a lost answer's own advice, to check first, would contradict that. */
+export const reasonToRepeat = (failure: unknown): string =>
+  erreurPeutEtreEnregistree(failure) ? "La réponse s'est perdue en route" : texteErreurLecture(failure);
 
 /** "9 h 05". What is no time is given back. */
 export function formatHeureComptage(time: string | null | undefined): string {

@@ -74,7 +74,7 @@ test('a count whose answer is lost, late or a refusal stands on the sheet once, 
   levers.loseNextAnswer({ path });
   await quantity(page).fill('44');
   await tap(page, 'Suivant');
-  await expect(editor(page)).toContainText('Appuyez de nouveau : rien ne sera enregistré en double.');
+  await expect(editor(page)).toContainText('perdue en route. Appuyez de nouveau : rien');
   await quantity(page).fill('440');
   await tap(page, 'Suivant');
   await tap(page, 'Remplacer');
