@@ -130,6 +130,13 @@ test.each<[string, (levers: Levers) => void, object, number]>([
   expect(movements()).toBe(effects);
 });
 
+test('a fault for writes spares the reads before them', async () => {
+  const { business, ask, move } = await start();
+  business.levers.loseNextAnswer({ writes: true });
+  expect(await ask('POST', '/treasuries/query', {})).toMatchObject({ status: 200 });
+  expect(await move()).toMatchObject({ lost: 'cut' });
+});
+
 test('another station’s lock holds until it is given back, a lost station’s for 90 seconds', async () => {
   const { phone, business, ask } = await start();
   const acquire = async (stationId: string) =>

@@ -1,3 +1,4 @@
+import { estEcriture } from '../src/link/classification';
 import type { Route } from './area';
 
 /** What the business does to a request besides answering it. */
@@ -28,6 +29,8 @@ export interface Answer {
 export interface Target {
   path?: string;
   method?: string;
+  /** Calls that only read pass unharmed. */
+  writes?: boolean;
   times?: number;
 }
 
@@ -60,11 +63,12 @@ export function createLevers() {
     refuseNext({
       path,
       method,
+      writes,
       times,
       status = 409,
       ...body
     }: Target & { status?: number; error?: string; [extra: string]: unknown }) {
-      plan({ path, method, times }, { refuse: { status, body } });
+      plan({ path, method, writes, times }, { refuse: { status, body } });
     },
     /** The answer comes late; with `before`, the effect does too. */
     delayNext({ ms, before = false, ...target }: Target & { ms: number; before?: boolean }) {
@@ -82,6 +86,7 @@ export function createLevers() {
         const kind = Object.keys(fault)[0] as keyof Faults;
         if (kind in faults || !path.includes(target.path ?? '')) continue;
         if (target.method && target.method !== method) continue;
+        if (target.writes && !estEcriture(method, path)) continue;
         Object.assign(faults, fault);
         entry.left--;
         if (entry.left <= 0) plans.splice(plans.indexOf(entry), 1);
