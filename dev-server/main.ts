@@ -32,4 +32,6 @@ console.log(`
 
   Cut the link, lose an answer, read the log    ${url}/practice
   All components on one page                    ${url}${GALLERY}
+
+  The business lives in memory: after a restart it is as new, and phones pair again
 `);

@@ -44,6 +44,14 @@ const LASTING: Record<string, unknown[]> = {
   ],
 };
 
+/** What some of these names do not say. */
+const MEANINGS: Record<string, string> = {
+  mute: 'The relay keeps its links open and sends nothing',
+  otherOrder: 'Answers through the relay have their members in another order',
+  wifiFailure: 'Every call over the Wi-Fi fails with this code; sent: it may have arrived',
+  gate: 'What every call over the Wi-Fi is answered, whatever it asks for',
+};
+
 /** A button's lever and its values; a text that begins with "?" is asked for. */
 const BUTTONS: Record<string, Record<string, [lever: string, ...values: unknown[]]>> = {
   'Links and sign-ins': {
@@ -97,12 +105,20 @@ function nextCall(): HTMLElement {
   const path = make('input', { placeholder: 'any call', value: '_operations/' });
   const fault = choice(Object.keys(FAULTS));
   const value = make('input', {});
+  const calls = choice(['writes', 'all calls']);
   const times = make('input', { type: 'number', min: '1', value: '1' });
   const plan = button('Plan it', () => {
     const [lever, options] = FAULTS[fault.value]!(value.value);
-    return pull(`levers.${lever}`, { path: path.value, times: Number(times.value), ...options });
+    const target = { path: path.value, writes: calls.value === 'writes', times: Number(times.value) };
+    return pull(`levers.${lever}`, { ...target, ...options });
   });
-  const fields = [field('Path contains', path), field('Fault', fault), field('Value', value), field('Times', times)];
+  const fields = [
+    field('Path contains', path),
+    field('Meets', calls),
+    field('Fault', fault),
+    field('Value', value),
+    field('Times', times),
+  ];
   return section(
     'The next call',
     ...fields,
@@ -116,9 +132,23 @@ function lasting(levers: Record<string, unknown>): HTMLElement {
     const select = choice(values.map((value) => JSON.stringify(value)));
     select.value = JSON.stringify(levers[name]);
     select.onchange = () => pull(`levers.${name}`, JSON.parse(select.value));
-    return field(name, select);
+    select.id = name;
+    return Object.assign(field(name, select), { title: MEANINGS[name] ?? '' });
   });
-  return section('Until changed', ...fields);
+  /** The Internet and the Wi-Fi together. */
+  const setRoads = (host: string, address: string) => async () => {
+    for (const [name, value] of Object.entries({ host, addresses: [address] })) {
+      document.querySelector<HTMLSelectElement>(`#${name}`)!.value = JSON.stringify(value);
+      await pull(`levers.${name}`, value);
+    }
+    await pull('levers.endLinks');
+  };
+  return section(
+    'Until changed',
+    ...fields,
+    button('No link', setRoads('left', '192.168.1.99')),
+    button('Link back', setRoads('online', '192.168.1.10')),
+  );
 }
 
 /** The native part of this browser's phone: the client reads it from the same storage. */
