@@ -205,10 +205,10 @@ describe('actions without a sheet', () => {
   });
 
   test('settings that never come do not keep the page covered', async () => {
-    business.levers.delayNext({ path: '/settings/company', ms: 600_000, times: 2 });
+    business.levers.delayNext({ path: '/settings/company', ms: 600_000 });
     const slip = slips().get('S07')!;
     const settling = solderPetitReste(slip, computeSlipBalancesRounded(slip), flow);
-    await phone.advance(16_000);
+    await phone.advance(8_000);
     expect(setBusy).toHaveBeenLastCalledWith();
     expect((await settling)?.texte).toMatch(/n’a pas pu être lu : le petit reste n’est pas soldé/);
   });

@@ -3,9 +3,8 @@ import { NothingSent } from '../journal/record';
 import { sameAmount } from '../kit/cents';
 import { formatAriaryCentimes as money, roundTo } from '../kit/formats';
 import { vibrate } from '../kit/gestures';
-import { type CompanySettings, readCompany, readHealth, type ServerHealth } from '../kit/reads/reads';
+import { type CompanySettings, readCompany, readHealth, readSoon, type ServerHealth } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
-import { avecRelance } from '../link/avecRelance';
 import { messageErreurChargement } from '../link/errors';
 import { MSG_LECTURE_REGLAGE, seuilArrondi } from '../slips/restesArrondi';
 import { roundingTerms } from '../slips/roundingTerms';
@@ -35,7 +34,8 @@ export async function solderPetitReste(
   });
 
   setBusy(MSG_LECTURE_REGLAGE);
-  const [company, health] = await Promise.all([soon(readCompany), soon(readHealth)]);
+  // The page is covered meanwhile: a silent link must not hold its user up for minutes.
+  const [company, health] = await Promise.all([readSoon(readCompany), readSoon(readHealth)]);
   setBusy();
   const refusal = remainderRefusal(balance, { company, health, mayPay: can('settlements:payment') });
   if (refusal) return sayFailure(company && health ? new Error(refusal) : new NothingSent(refusal));
@@ -81,10 +81,6 @@ export async function solderPetitReste(
     setBusy();
   }
 }
-
-/** Null when no answer comes: the page is covered meanwhile, and a silent link must not hold its user up for minutes. */
-const soon = <T>(read: () => Promise<T | null>): Promise<T | null> =>
-  avecRelance(read, { relanceApresMs: 8_000, relancesSurSilence: 1, attenteFinaleMs: 8_000 }).catch(() => null);
 
 interface Conditions {
   /** Each is null when it could not be read. */
