@@ -3,9 +3,9 @@ import { useScreenState } from '../../kit/screenState';
 import type { DocumentLine } from '../../orders/orderRecord';
 import type { LineStanding } from '../order-lines/closedLines';
 import { priceChangeOf } from '../order-lines/priceOffer';
+import type { PurchasePrice } from './changePurchasePrice';
 import { PriceWindow } from './PriceWindow';
 import type { PurchaseEntry } from './purchaseEntry';
-import type { PurchasePrice } from './purchasePrice';
 
 interface LinePriceProps {
   entry: PurchaseEntry;

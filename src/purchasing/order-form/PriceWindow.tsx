@@ -4,7 +4,7 @@ import { Name, Num } from '../../kit/Num';
 import { useScreenState } from '../../kit/screenState';
 import type { PriceOffer } from '../order-lines/priceOffer';
 import { discountText } from '../purchaseTotals';
-import type { PurchasePrice } from './purchasePrice';
+import type { PurchasePrice } from './changePurchasePrice';
 
 interface PriceWindowProps {
   price: PurchasePrice;

@@ -26,10 +26,10 @@ import {
   linePriceOf,
   type SupplierCatalog,
 } from '../order-lines/supplierCatalogue';
+import type { PurchasePrice } from './changePurchasePrice';
 import { LinePrice } from './LinePrice';
 import { PriceSavedNotice } from './PriceSavedNotice';
 import type { PurchaseEntry } from './purchaseEntry';
-import type { PurchasePrice } from './purchasePrice';
 import { SheetSubtitle } from './SheetSubtitle';
 
 interface PurchaseLineSheetProps {

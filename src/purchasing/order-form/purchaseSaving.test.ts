@@ -15,7 +15,7 @@ async function startShop() {
     async () => ({
       ...(await import('./purchaseEntry')),
       ...(await import('./purchasePress')),
-      ...(await import('./purchasePrice')),
+      ...(await import('./changePurchasePrice')),
       ...(await import('../purchaseOrder')),
       ...(await import('../../journal/useGuardedSend')),
     }),

@@ -8,9 +8,9 @@ import { useConfirm } from '../../kit/sheets/ConfirmProvider';
 import { useLatest } from '../../kit/useLatest';
 import { useWarehouse } from '../../kit/warehouses';
 import type { PurchaseOrder } from '../purchaseOrder';
+import { createPurchasePrice } from './changePurchasePrice';
 import { createPurchaseEntry, type OpenedOrder } from './purchaseEntry';
 import { createPurchasePress, MSG_DELAI } from './purchasePress';
-import { createPurchasePrice } from './purchasePrice';
 
 interface Opener {
   /** `mayHaveChanged`: what the page shows of the orders may be past. */
