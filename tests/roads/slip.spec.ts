@@ -263,6 +263,8 @@ test('a slip that cannot be read after a payment says what was paid, and is not 
   await choose(page, 'Ajouter un paiement');
   await expect(sheet(page)).toContainText('la fiche affichée peut être en retard');
   const again = sheet(page).getByRole('button', { name: 'Réessayer' });
+  // The payment and the opening of the sheet each read the slip, in two tries. One that succeeds takes the button away.
+  await expect.poll(() => business.levers.planned()[0]?.left).toBe(16);
   await expect(again).toBeEnabled();
   business.levers.forget();
   await again.click();
