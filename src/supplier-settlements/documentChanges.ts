@@ -16,10 +16,14 @@ export function changedByOthers(settlementId: string, before: Documents, after: 
   return ofOthers(before) !== ofOthers(after);
 }
 
-/** What a later read has brought, but for what this phone recorded without getting the answer. */
-export function broughtByOthers(settlementId: string, before: Documents, after: Documents): Documents {
+/**
+ * What a later read has brought, but for a payment that this phone recorded without getting the answer: the next press finds it.
+ * Its credit notes count, as they lower what is due.
+ */
+export function withoutOwnPayment(settlementId: string, before: Documents, after: Documents): Documents {
   const isOwn = ownDocuments(settlementId, before);
-  return after.filter((document) => !isOwn(document) || before.some(({ id }) => id === document.id));
+  const isShown = ({ id }: SupplierDocument) => before.some((document) => document.id === id);
+  return after.filter((document) => document.type !== 'payment' || !isOwn(document) || isShown(document));
 }
 
 /** The ids of documents are made from the id of their marker. */

@@ -9,7 +9,7 @@ import { DeletePaymentSheet } from './corrections/DeletePaymentSheet';
 import { verdictDeplacementFacture } from './corrections/invoiceRules';
 import { MoveCreditNoteSheet } from './corrections/MoveCreditNoteSheet';
 import { MoveInvoiceSheet } from './corrections/MoveInvoiceSheet';
-import { broughtByOthers, changedByOthers, isInDoubt } from './documentChanges';
+import { changedByOthers, isInDoubt, withoutOwnPayment } from './documentChanges';
 import { SupplierCreditNoteSheet } from './documents/SupplierCreditNoteSheet';
 import { SupplierInvoiceSheet } from './documents/SupplierInvoiceSheet';
 import type { OpenSheet, SheetSubjects } from './openSheet';
@@ -88,7 +88,7 @@ const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[
         balances={partsOf(totals)}
         latestBalances={async () => {
           const documents = await latest();
-          return documents && partsOf(settlementTotals(broughtByOthers(facts.settlement.id, shown, documents)));
+          return documents && partsOf(settlementTotals(withoutOwnPayment(facts.settlement.id, shown, documents)));
         }}
         onPartPaid={onPartSaved}
         onSaved={onSaved}

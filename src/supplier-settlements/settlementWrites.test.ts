@@ -20,6 +20,8 @@ async function buyer() {
     ...(await import('./corrections/documentActions')),
     ...(await import('./corrections/documentCommands')),
     ...(await import('./corrections/invoiceDeparture')),
+    ...(await import('./documentChanges')),
+    ...(await import('./documents/documentEntry')),
     ...(await import('./payments/paymentSession')),
     ...(await import('./readDocuments')),
     ...(await import('./settlementBalances')),
@@ -379,6 +381,20 @@ test.each(['remove', 'move'])(
     expect(told).toEqual([expect.stringMatching(/peut-être/), expect.stringMatching(/^Impossible de vérifier/)]);
   },
 );
+
+test('of what this phone has recorded without getting the answer, a payment looks for its credit notes, not for itself', async () => {
+  const { application, documents, wait } = await buyer();
+  const read = async () => (await wait(application.readSettlementDocuments('BF03'))) as SupplierDocument[];
+  const shown = await read();
+  const arrive = (type: string, kind: string, markerId: string) => {
+    const { id } = application.majEcriture(kind, markerId, { requests: { envoi: { state: 'unanswered' } } });
+    documents.insert({ ...shown[0]!, id: `X${id}`, type });
+  };
+  arrive('payment', 'paiement-fournisseur', 'BF03');
+  arrive('creditNote', 'avoir-fournisseur', application.creditNoteMarker({ id: 'BF03' }, { mode: 'product' }));
+  const counted = application.withoutOwnPayment('BF03', shown, await read());
+  expect(counted.map(({ type }) => type)).toEqual(['invoice', 'creditNote']);
+});
 
 test.each([
   ['without lines', []],
