@@ -196,7 +196,8 @@ test('a credit note goes where it was first sent, though another settlement is t
   const settlements = business.collection<SupplierSettlement>('supplier_settlements');
   settlements.insert({ ...settlements.get('BF03')!, id: 'BF-NEW', number: 'BF-NEW' });
   await onRow(page, 'AV903000', 'Déplacer vers un autre bordereau');
-  await expect(sheet(page).getByRole('button', { name: /BF-NEW/ })).toBeVisible();
+  // No row moves under the thumb.
+  await expect(sheet(page).getByRole('button', { name: /BF/ }).last()).toContainText('BF-NEW');
   business.levers.loseNextAnswer({ path: 'supplier-move-credit-note' });
   business.levers.refuseNext({ method: 'GET', path: '/supplier_documents/', status: 503 });
   await tap(page, /BF02/);

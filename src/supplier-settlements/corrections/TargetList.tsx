@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { SearchField } from '../../kit/fields/SearchField';
 import { formatAriary } from '../../kit/formats';
 import { tapFeedback } from '../../kit/gestures';
@@ -27,7 +27,10 @@ const ROW_HEIGHT_PX = 57;
 
 /** The settlements to which a document can go. */
 export function TargetList({ targets, search, onSearch, noMatch, busyId, disabled, ...row }: TargetListProps) {
-  const found = searchIn(targets, search, (target) => [target.number, refBordereau(target)]);
+  // Those that are read later stand at the end: no row moves under the thumb, and one tap may be all it takes.
+  const [opened] = useState(() => new Set(targets.map(({ id }) => id)));
+  const inPlace = [...targets].sort((a, b) => Number(opened.has(b.id)) - Number(opened.has(a.id)));
+  const found = searchIn(inPlace, search, (target) => [target.number, refBordereau(target)]);
   return (
     <>
       <fieldset disabled={disabled}>
