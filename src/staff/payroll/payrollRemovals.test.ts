@@ -38,3 +38,16 @@ describe.each(['/salary_payments/FP-0007', '/salary_advances/ADV-106', '/absence
     });
   },
 );
+
+test('a payslip whose money another phone may be sending is not cancelled; one that was refused its money is', async () => {
+  const { business, app, answerTo, pay, payslips } = payer;
+  business.levers.refuseNext({ path: 'treasury-movement', error: 'La caisse est fermée.' });
+  await expect(pay('E1')).rejects.toThrow('La caisse est fermée.');
+  const [record] = payslips();
+  const refusal = () => answerTo(app().recordRemoval({ kind: 'payment', record: record! }).lateRefusal!());
+  const { locks } = business.areas;
+  locks.take('employeeSalaryPayment', 'E1');
+  expect(await refusal()).toMatchObject({ message: 'Ce document est ouvert par Lova.' });
+  locks.release('employeeSalaryPayment', 'E1');
+  expect(await refusal()).toBeUndefined();
+});

@@ -3,6 +3,7 @@ import { timeNow } from '../../journal/saveRecord';
 import { toNumber } from '../../kit/cents';
 import { enumerate } from '../../kit/enumerate';
 import { formatAriary, formatDateCourte } from '../../kit/formats';
+import { acquireLock, releaseLock } from '../../kit/locks/locks';
 import { recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
 import { ErreurApi } from '../../link/errors';
@@ -130,12 +131,29 @@ export function recordRemoval(entry: EditableRecord): Removal<EmployeePay> {
           title: 'Supprimer ce paiement de salaire ?',
           message: `Net : ${formatAriary(record.netAmount)} — ${paymentMonth(record)}. Les avances/absences déduites seront restaurées.`,
         },
-        lateRefusal: async () => (isPaidOut(record) && !(await isUnpaid(record)) ? SALARY_PAID_OUT : undefined),
-        run: ({ lists }) => cancelPayment(id, lists),
+        lateRefusal: () => refusePaid(record),
+        run: ({ lists }) => cancelPayment(id, lists).finally(() => void freePay(record)),
         failure: 'Suppression du paiement interrompue',
         advice: MSG_PERHAPS_HALF_DONE,
       };
   }
+}
+
+/** Whoever pays the employee holds it: the money of a payslip may be on its way from another phone. */
+const PAY_LOCK = 'employeeSalaryPayment';
+const freePay = ({ employeeId }: SalaryPayment) => releaseLock(PAY_LOCK, employeeId);
+
+/** Where nothing is refused, nobody pays him until `freePay`. */
+async function refusePaid(payslip: SalaryPayment): Promise<Question | undefined> {
+  const lock = await acquireLock(PAY_LOCK, payslip.employeeId);
+  if (lock.etat === 'occupe' && lock.lockedBy) {
+    const { userName, stationName } = lock.lockedBy;
+    const holder = userName || stationName || 'un autre poste';
+    return { title: 'Document verrouillé', message: `Ce document est ouvert par ${holder}.` };
+  }
+  if (!isPaidOut(payslip) || (await isUnpaid(payslip))) return undefined;
+  void freePay(payslip);
+  return SALARY_PAID_OUT;
 }
 
 /** A payslip goes first: while it stands, what it gives back would be deducted twice. */
