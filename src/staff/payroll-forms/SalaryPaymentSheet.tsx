@@ -113,6 +113,7 @@ function Entries({ pay, refresh, id, shown, reading, onClose }: EntriesProps) {
       action={id ? 'Mettre à jour' : 'Payer'}
       readOnly={id !== undefined}
     >
+      {sheet.banner}
       <FormSection title="Période" icon="agenda">
         <Field label="Mois (YYYY-MM)" kind="month" required {...field('period')} />
         <Field label="Date paiement" kind="date" required {...field('date')} />

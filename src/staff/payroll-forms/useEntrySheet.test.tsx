@@ -44,3 +44,15 @@ test('an entry that ends after "Reprendre" was pressed closes its sheet: nobody 
   expect(sheet.onClose).toHaveBeenCalledOnce();
   await act(async () => root.unmount());
 });
+
+test('an entry that an earlier version of the application has begun is not finished by fields that nobody sees', async () => {
+  installPlatform(createPhone().platform);
+  majEcriture('avance', 'E1', {
+    requests: { avance: { state: 'unanswered' } },
+    extra: { requetes: [{ nom: 'avance', method: 'POST', path: '/salary_advances' }] },
+  });
+  const root = createRoot(document.body.appendChild(document.createElement('div')));
+  await act(async () => root.render(<Sheet />));
+  expect(document.querySelector('button')!.textContent).toBe('Enregistrer');
+  await act(async () => root.unmount());
+});

@@ -66,6 +66,7 @@ export function useEntrySheet<Entry>(type: string, id: string, sheet: EntrySheet
         </SmallButton>
       </RepriseBanner>
     ),
-    isResumed: reprise !== null,
+    /** The button finishes the earlier entry, whatever stands in the fields. Where nobody knows that entry, they count. */
+    isResumed: begun !== undefined,
   };
 }
