@@ -8,7 +8,7 @@ import { mayStillArrive } from '../../link/markers';
 import { platform } from '../../link/platform';
 import { REGLE_ACHAT } from '../../products/colisAchatParDefaut';
 import { randomBelow } from '../../products/productRecord';
-import { isReceptionUnderWay, MSG_RECEPTION_IN_DOUBT } from '../order/receiveOrder';
+import { isReceptionUnderWay } from '../order/receiveOrder';
 import { storedOrderFingerprint } from '../order-lines/orderLines';
 import type { PurchaseOrder } from '../purchaseOrder';
 import { readStoredOrder } from '../storedOrder';
@@ -40,6 +40,7 @@ const NEW_ORDER = 'creer-bc-fournisseur';
 
 const MSG_ALREADY_STORED =
   'Ce bon de commande est déjà enregistré (un envoi précédent, parti pendant la coupure, est arrivé au serveur) : rien n’a été enregistré en double. Fermez cette fenêtre et vérifiez la liste des bons de commande.';
+const MSG_PERHAPS_RECEIVED = 'Ce bon est peut-être déjà reçu : rien n’a été enregistré. Fermez-le, puis rouvrez-le.';
 const MSG_CHANGED_SINCE =
   'Ce bon a été modifié depuis son ouverture : rien n’a été enregistré. Fermez-le, puis rouvrez-le.';
 
@@ -96,7 +97,7 @@ export function createOrderSends(supplierId: string, edited: EditedOrderReads | 
     try {
       if (isNew) keepId(entry);
       // Otherwise other quantities would come into the stock than the order says.
-      else if (isReceptionUnderWay(order.id)) throw new NothingSent(MSG_RECEPTION_IN_DOUBT);
+      else if (isReceptionUnderWay(order.id)) throw new NothingSent(MSG_PERHAPS_RECEIVED);
       else if (!expectedUpdatedAt) await refuseChanged(edited);
       const body = { order, isNew, regleAchat: REGLE_ACHAT, ...(expectedUpdatedAt && { expectedUpdatedAt }) };
       const path = '/_operations/purchase-order-save';

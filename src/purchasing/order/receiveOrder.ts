@@ -18,7 +18,7 @@ export const RECEPTION = 'reception-bc-fournisseur';
 /** The server computer knows a reception's key for 10 minutes, and the next request may travel for 95 s. */
 const KEY_LIFE_MS = 500_000;
 
-export const MSG_RECEPTION_IN_DOUBT =
+const MSG_RECEPTION_IN_DOUBT =
   'La réponse s’est perdue en route : le bon a peut-être été réceptionné. Appuyez de nouveau sur « Confirmer la réception » sans changer d’entrepôt : le poste reconnaît cette réception (10 minutes) ; le stock n’est jamais compté deux fois.';
 const MSG_ORDER_CHANGED = 'Le bon a changé : rien n’a été reçu. Vérifiez les quantités, puis appuyez de nouveau.';
 const MSG_PARTLY_RECEIVED = 'Le serveur n’a pas reçu tout le bon (serveur ancien) : vérifiez-le avant de le facturer.';
