@@ -235,4 +235,4 @@ export function messageErreurEcriture(error: unknown, fallback = 'Erreur lors de
 
 /** The same where another part of the write is recorded: that nothing was is true of this request alone. */
 export const reasonAlone = (error: unknown, fallback?: string): string =>
-  messageErreurEcriture(error, fallback).replace(/^Rien n’a été enregistré : /, '');
+  messageErreurEcriture(error, fallback).replace(/^Rien n’a été enregistré : | : rien n’a été enregistré(?=\.)/, '');

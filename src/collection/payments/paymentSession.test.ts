@@ -111,7 +111,8 @@ const paidOn = (documents: readonly SlipDocument[]) =>
 test('each part is a payment of its own, with its movement; a resumed part carries the day on which it is recorded', async () => {
   const { business, phone, slip, open, answerTo } = await collector();
   const sheet = open('S01');
-  afterNext(business.levers, () => business.levers.refuseNext({ ...OPERATION, error: 'La caisse est fermée.' }));
+  const closed = 'La caisse est fermée : rien n’a été enregistré.';
+  afterNext(business.levers, () => business.levers.refuseNext({ ...OPERATION, error: closed }));
   await expect(answerTo(sheet.pay(BOTH))).rejects.toThrow(
     'La caisse est fermée. — 1 étape sur 2 enregistrée : appuyez sur Reprendre pour finir.',
   );
