@@ -106,7 +106,6 @@ export function ReconcileOfflinePaymentSheet({ record, onClose, onDone }: Reconc
   // biome-ignore lint/correctness/useExhaustiveDependencies: a slip from far down the list is shown from its top
   useLayoutEffect(() => void body.current?.scrollTo(0, 0), [choice?.slip.id]);
   const sheet = {
-    open: true,
     title: "Rapprocher l'encaissement",
     initialHeightPct: 90,
     alerteEntiere: true,
