@@ -84,7 +84,11 @@ export function SlipCommands({ rule1368, open, onOpen, onNotice, ...shown }: Sli
           docType="settlement"
           docId={slip.id}
           title={`Bordereau #${slip.number || slip.id}`}
-          onBlocked={close}
+          onBlocked={() => {
+            close();
+            // What the other station has changed shows, and what was recorded here without an answer.
+            void read();
+          }}
           relire={reread}
         >
           {sheet.draw({ ...shown, close, refresh })}

@@ -98,7 +98,7 @@ test('what was recorded though its answer is lost shows as soon as its sheet is 
 }) => {
   const { levers } = business;
   const page = await openPhone({ username: 'admin', path: '/bordereaux/S01' });
-  const send = async (path: string, lastPress: string | RegExp) => {
+  const send = async (path: string, lastPress: string | RegExp, meanwhile?: () => Promise<void>) => {
     levers.loseNextAnswer({ path });
     // Nor can anybody ask what became of it.
     const failReads = () => {
@@ -109,13 +109,20 @@ test('what was recorded though its answer is lost shows as soon as its sheet is 
     await button(page, lastPress).first().click();
     await expect(sheet(page)).toContainText(/peut-être (été )?enregistré/i);
     levers.forget();
+    await meanwhile?.();
     await page.goBack();
-    await expect(sheet(page)).toBeHidden();
+    await expect(sheet(page)).toHaveCount(0);
   };
+  const { locks } = business.areas;
   await choose(page, 'Ajouter un paiement');
   await tap(page, /^Tout encaisser : 83/);
-  await send('settlement-add-payment', /^Encaisser 83/);
+  await send('settlement-add-payment', /^Encaisser 83/, async () => {
+    locks.take('settlement', 'S01');
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await expect(sheet(page).last()).toContainText('Verrou perdu');
+  });
   await expect(page.getByRole('main')).toContainText(/Reste à payer42.000.Ar/);
+  locks.release('settlement', 'S01');
   await choose(page, 'Retour emballage');
   await tap(page, 'Tout');
   await send('settlement-add-credit-note', 'Enregistrer le retour');
