@@ -40,7 +40,11 @@ export function TransferDecisionSheet({ transfer, ...decision }: TransferDecisio
       docType="treasuryTransfer"
       docId={transfer.id}
       title="Transfert inter-caisses"
-      onBlocked={decision.onClose}
+      onBlocked={() => {
+        // What was recorded here without an answer shows, and what the other station has decided.
+        decision.onDoubt?.();
+        return decision.onClose();
+      }}
       relire={relire}
     >
       <Decision {...decision} transfer={record} relire={relire} />

@@ -107,6 +107,32 @@ test('a cash box is closed by its banknotes, opened again with what came back, u
   expect(treasury(business, 'T5').balance).toBe(3_600_000);
 });
 
+test('money that was received without an answer is in its cash box, also when another station takes the transfer', async ({
+  openPhone,
+  practice: { business },
+}) => {
+  const { levers, areas } = business;
+  const path = 'treasury-transfer-validate';
+  const page = await openPhone({ username: 'caisse', path: '/tresorerie/T2' });
+  await transferOf(page, '84 000').getByRole('button', { name: 'Valider' }).click();
+  levers.loseNextAnswer({ path });
+  const failReads = () => {
+    levers.refuseNext({ method: 'GET', status: 503, times: 99 });
+    return {};
+  };
+  levers.changeNextAnswer(failReads, { path });
+  await tap(page, 'Confirmer');
+  await expect(sheet(page)).toContainText('a peut-être été enregistrée');
+  levers.forget();
+  const [transfer] = business.collection('treasury_transfers').query({ where: { amount: 84_000 } });
+  areas.locks.take('treasuryTransfer', transfer!.id);
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await expect(sheet(page)).toContainText('Verrou perdu');
+  await page.goBack();
+  await closed(page);
+  await shown(page, '296 451 Ar');
+});
+
 test('an entry whose answer is lost is recorded once; another one is sent only when it is pressed again', async ({
   openPhone,
   practice: { business },
