@@ -58,8 +58,9 @@ export function CloseTreasurySheet({ treasury: read, transferTargets, relire, ..
   const hasTargets = transferTargets.length > 0;
   const isTyped = isCounted || typed !== '';
   const missing = whatIsMissing({ isTyped, isDebt: found < 0, lacksDestination, hasTargets });
-  // A cash box whose banknotes nobody has counted may be closed as empty, but nothing invites to it.
-  const losesAll = isCounted && !hasFunds && expected > 0;
+  // A cash box whose banknotes nobody has counted may be closed as empty, but nothing invites to it. Less than 1 Ar stays in one
+  // that was emptied.
+  const losesAll = isCounted && !hasFunds && expected >= 1;
 
   const confirm = useConfirm();
   const record = async () => {

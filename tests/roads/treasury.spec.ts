@@ -107,6 +107,20 @@ test('a cash box is closed by its banknotes, opened again with what came back, u
   expect(treasury(business, 'T5').balance).toBe(3_600_000);
 });
 
+test('a cash box that was emptied is closed without a question, though a part of an Ariary is left', async ({
+  openPhone,
+}) => {
+  const page = await openPhone({ username: 'caisse', path: '/tresorerie/T2' });
+  await tap(page, /^Décaisser/);
+  await tap(page, /^Vider la caisse : 212 451/);
+  await type(page, /^Motif/, 'Versement');
+  await tap(page, /^Décaisser 212 450/);
+  await closed(page);
+  await tap(page, /^Clôturer/);
+  await tap(page, /^Clôturer \(0 Ar/);
+  await shown(page, 'Ouvrir cette caisse');
+});
+
 test('money that was received without an answer is in its cash box, also when another station takes the transfer', async ({
   openPhone,
   practice: { business },
