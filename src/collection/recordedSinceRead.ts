@@ -45,10 +45,12 @@ export const noteRecorded = (slipId: string, text?: string): void =>
 
 /** The lock of a slip lapses 90 s after its last renewal, also while the phone lies in a pocket: others may pay from then on. */
 const OLD_MS = 60_000;
+/** Without a lock they may at any time. */
+const OLD_UNLOCKED_MS = 5_000;
 
 /** Whether a read that began at this time may lack something that was recorded on the slip, here or elsewhere. */
-export const isPastRead = (slipId: string, readAt: number): boolean =>
-  recordedSinceRead(slipId).length > 0 || age(readAt) > OLD_MS;
+export const isPastRead = (slipId: string, readAt: number, isLocked = true): boolean =>
+  recordedSinceRead(slipId).length > 0 || age(readAt) > (isLocked ? OLD_MS : OLD_UNLOCKED_MS);
 
 /** A read of the slip begins. Its result is called when it has brought the slip, with all that was recorded before. */
 export function beginSlipRead(slipId: string): () => void {

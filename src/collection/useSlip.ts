@@ -23,7 +23,10 @@ export interface SlipReading {
   latest: () => Promise<SettlementSlip | undefined>;
 }
 
-/** The slip with this id, read at once and at each `read`. `listed`: as a list holds it, shown until it is read. */
+/**
+ * The slip with this id, read at once and at each `read`. `listed`: as a list holds it, shown until it is read. Whoever pays
+ * from a list holds no lock.
+ */
 export function useSlip(id: string, listed?: SettlementSlip): SlipReading {
   const latest = useRef<ReturnType<SlipReading['read']>>(Promise.resolve(undefined));
   const readAt = useRef(0);
@@ -51,6 +54,7 @@ export function useSlip(id: string, listed?: SettlementSlip): SlipReading {
   }
 
   const read = useCallback(async () => whole(await refresh()), [refresh]);
+  const isLocked = listed === undefined;
   const error = cause ?? data?.unreadableLines;
   return {
     slip: data?.slip ?? listed,
@@ -61,8 +65,8 @@ export function useSlip(id: string, listed?: SettlementSlip): SlipReading {
       error === undefined ? undefined : { introuvable: isMissing(error), message: messageErreurChargement(error) },
     latest: useCallback(async () => {
       const slip = await latest.current;
-      return isPastRead(id, readAt.current) ? read() : slip;
-    }, [id, read]),
+      return isPastRead(id, readAt.current, isLocked) ? read() : slip;
+    }, [id, isLocked, read]),
   };
 }
 

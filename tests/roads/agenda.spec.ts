@@ -2,6 +2,7 @@ import { expect, type Locator, type Page } from '@playwright/test';
 import type { Treasury } from '../../dev-server/areas/cashBook';
 import type { Slip } from '../../dev-server/areas/slipBook';
 import { contradictions } from '../support/books';
+import { signIn } from '../support/business';
 import { test } from './practice';
 import { button, moneyOf, sheet, slip, tap } from './slipPage';
 
@@ -198,6 +199,25 @@ test('a read that fails moves nothing, and is never told as nothing collected', 
   await page.clock.runFor(35_000);
   await expect(page.getByText(/^Mise à jour impossible/)).toBeVisible();
   await expect(tile(page, 'Reste')).toBeInViewport();
+});
+
+test('what the office takes while a collector counts is not taken again', async ({
+  page,
+  openPhone,
+  practice: { business },
+}) => {
+  await page.clock.install();
+  await openPhone({ username: 'recouvre' });
+  await tap(page, 'Agenda');
+  await card(page, 'BRD0001').getByRole('button', { name: 'Encaisser ce bordereau' }).click();
+  await tap(page, /^Tout encaisser : 83/);
+  const office = await signIn(business);
+  const payment = { id: 'OFFICE', type: 'payment', amount: 83_000, paymentType: 'product', method: 'cash' };
+  await office('POST', '/_operations/settlement-add-payment', { slipId: 'S01', treasuryId: 'T2', payment });
+  await page.clock.runFor(10_000);
+  await tap(page, /^Encaisser 83/);
+  await expect(sheet(page)).toContainText('Le solde du bordereau a changé : rien n’a été enregistré.');
+  expect(moneyOf(business, 'S01')).toEqual([100_000, 83_000]);
 });
 
 test('the report counts nothing as due that was collected since the slips were read', async ({
