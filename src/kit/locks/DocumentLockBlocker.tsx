@@ -6,7 +6,7 @@ import { Note } from '../Note';
 import { Name } from '../Num';
 import { BottomSheet } from '../sheets/BottomSheet';
 import { Layer } from '../sheets/layer';
-import { formVisibility, isBlocked, type LockHolder, type Reread, useDocumentLock } from './locks';
+import { formVisibility, isBlocked, type LockHolder, MSG_LOCKED, type Reread, useDocumentLock } from './locks';
 import './DocumentLockBlocker.css';
 
 export interface DocumentLockBlockerProps {
@@ -73,11 +73,7 @@ interface LockSheetProps extends Pick<DocumentLockBlockerProps, 'onBlocked' | 't
 }
 
 function LockSheet({ perdu, by, onBlocked, title, phrases = {}, issue }: LockSheetProps) {
-  const {
-    ouvertPar = 'Ce document est ouvert par',
-    sur = 'sur',
-    conseil = "Pour éviter les conflits, l'édition est bloquée tant que l'autre poste n'a pas fermé le document. Réessayez dans quelques instants.",
-  } = phrases;
+  const { ouvertPar = 'Ce document est ouvert par', sur = 'sur', conseil = MSG_LOCKED } = phrases;
   const holder = by.userName || by.stationName;
   const since = formatHeure(by.lockedAt);
   return (

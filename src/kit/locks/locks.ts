@@ -217,6 +217,15 @@ export function acquireLock(
   return acquisition;
 }
 
+export const MSG_LOCKED =
+  "Pour éviter les conflits, l'édition est bloquée tant que l'autre poste n'a pas fermé le document. Réessayez dans quelques instants.";
+
+/** Before a write that two stations must not make at once: their editors open without a lock when no answer comes. */
+export async function checkLock(docType: string, docId: string): Promise<void> {
+  const { etat } = await acquireLock(docType, docId);
+  if (etat === 'occupe') throw new Error(MSG_LOCKED);
+}
+
 /** Releases a lock once the calls before it are answered. When it fails, the lock ends by itself. */
 export async function releaseLock(
   docType: string,

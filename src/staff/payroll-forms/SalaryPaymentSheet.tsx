@@ -18,7 +18,7 @@ import type { EmployeePay } from '../payroll/payrollReads';
 import { dayOf, paymentMonth, SALARY_METHODS, type SalaryPayment } from '../payroll/payrollRecords';
 import { currentMonth, today } from '../today';
 import { type PayslipForm, payslipFigures, retainedNote } from './payslipFigures';
-import { PAYSLIP, type PayslipEntry, paySalary, payslipTitle } from './payslipWrite';
+import { PAYSLIP, PAYSLIP_LOCK, type PayslipEntry, paySalary, payslipTitle } from './payslipWrite';
 import { SourceTreasuryField } from './SourceTreasuryField';
 import { useEntrySheet } from './useEntrySheet';
 
@@ -36,7 +36,7 @@ interface SalaryPaymentSheetProps {
 export const SalaryPaymentSheet = ({ editing, ...sheet }: SalaryPaymentSheetProps) => (
   <RecordEditor
     collection="salary_payments"
-    docType="employeeSalaryPayment"
+    docType={PAYSLIP_LOCK}
     copy={editing}
     newLockId={sheet.pay.employee.id}
     title="Paiement salaire"

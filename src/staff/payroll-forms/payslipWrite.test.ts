@@ -70,6 +70,12 @@ describe('a payslip', () => {
     expect(payer.balance()).toBe(1_647_097);
   });
 
+  test('leaves nothing while another phone pays the month', async () => {
+    payer.business.areas.locks.take('employeeSalaryPayment', 'E1');
+    await expect(payer.pay('E1')).rejects.toThrow("l'autre poste");
+    expect(payer.payslips()).toEqual([]);
+  });
+
   test('leaves nothing when the page cannot be read again', async () => {
     const shown = await payer.read('E1');
     payer.business.levers.refuseNext({ path: '/bonuses/query', status: 500 });

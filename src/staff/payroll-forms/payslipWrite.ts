@@ -3,6 +3,7 @@ import { ErreurEtapes, repriseEnAttente, type Step } from '../../journal/recordS
 import type { Press } from '../../journal/useGuardedSend';
 import { sameAmount, toNumber } from '../../kit/cents';
 import { formatAriary } from '../../kit/formats';
+import { checkLock } from '../../kit/locks/locks';
 import type { ErreurApi } from '../../link/errors';
 import { currentUser } from '../../link/session';
 import { mouvementDeDocumentExiste } from '../../treasury/earlierEntries';
@@ -22,6 +23,8 @@ import {
 import { lireCaisse, verifierCaisseAvantSortie } from './verifierCaisseAvantSortie';
 
 export const PAYSLIP = 'paie';
+/** The kind of a payslip's lock. A new one takes that of its employee. */
+export const PAYSLIP_LOCK = 'employeeSalaryPayment';
 
 export interface PayslipEntry {
   /** The record without its id and times. */
@@ -72,6 +75,8 @@ export async function paySalary(
   };
   const { id } = pay.employee;
   const shown = begun ? undefined : figuresOf(pay);
+  // Before the read: that shows what the phone has paid which held the lock until now.
+  await checkLock(PAYSLIP_LOCK, id);
   // As of the question: the payslip may be made while the answer travels, which knows nothing of it.
   const wasMade = lireEcriture(PAYSLIP, id)?.etapes.includes('fiche') ?? false;
   const now = await refresh();

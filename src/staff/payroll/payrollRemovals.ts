@@ -10,7 +10,7 @@ import { ErreurApi } from '../../link/errors';
 import { type Employee, employeeName } from '../employeeRecord';
 import { isMoneyOut } from '../payroll-forms/advanceCash';
 import { MSG_PERHAPS_HALF_DONE } from '../payroll-forms/entryWrite';
-import { isBeingDeducted, isFromPhone, isUnpaid } from '../payroll-forms/payslipWrite';
+import { isBeingDeducted, isFromPhone, isUnpaid, PAYSLIP_LOCK } from '../payroll-forms/payslipWrite';
 import { GIVEN_BACK, holderOf } from './cancelledPayslips';
 import type { EmployeePay, Staff } from './payrollReads';
 import { bonusMonth, type EditableRecord, type PayrollLists, paymentMonth, type SalaryPayment } from './payrollRecords';
@@ -139,13 +139,12 @@ export function recordRemoval(entry: EditableRecord): Removal<EmployeePay> {
   }
 }
 
-/** Whoever pays the employee holds it: the money of a payslip may be on its way from another phone. */
-const PAY_LOCK = 'employeeSalaryPayment';
-const freePay = ({ employeeId }: SalaryPayment) => releaseLock(PAY_LOCK, employeeId);
+/** Whoever pays the employee holds this lock: the money of a payslip may be on its way from another phone. */
+const freePay = ({ employeeId }: SalaryPayment) => releaseLock(PAYSLIP_LOCK, employeeId);
 
 /** Where nothing is refused, nobody pays him until `freePay`. */
 async function refusePaid(payslip: SalaryPayment): Promise<Question | undefined> {
-  const lock = await acquireLock(PAY_LOCK, payslip.employeeId);
+  const lock = await acquireLock(PAYSLIP_LOCK, payslip.employeeId);
   if (lock.etat === 'occupe' && lock.lockedBy) {
     const { userName, stationName } = lock.lockedBy;
     const holder = userName || stationName || 'un autre poste';
