@@ -7,7 +7,7 @@ import type {
   EnteredBreakageLine,
   FicheCasse,
   LigneCasse,
-} from '../../src/stock/casseApi';
+} from '../../src/stock/breakage/casseApi';
 import type { Office, User } from '../area';
 import { callsFor } from '../rights';
 import { sampleBreakageLines, sampleBreakageSheets } from '../samples/breakage';

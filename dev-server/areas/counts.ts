@@ -9,7 +9,7 @@ import type {
   OuvertureLigne,
   ResultatComptage,
   SaisieComptage,
-} from '../../src/stock/comptageApi';
+} from '../../src/stock/counts/comptageApi';
 import type { Office, User } from '../area';
 import { refuse } from '../refusal';
 import { callsFor, holdsRight } from '../rights';

@@ -1,4 +1,4 @@
-import type { StockTransfer } from '../../src/deliveries/stockTransfer';
+import type { StockTransfer } from '../../src/deliveries/transfers/stockTransfer';
 import { toNumber } from '../../src/kit/cents';
 import { parseList } from '../../src/kit/reads/recordValues';
 import type { Office } from '../area';

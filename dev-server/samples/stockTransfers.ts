@@ -1,4 +1,4 @@
-import type { StockTransfer, StockTransferLine } from '../../src/deliveries/stockTransfer';
+import type { StockTransfer, StockTransferLine } from '../../src/deliveries/transfers/stockTransfer';
 import type { Calendar } from './calendar';
 import { PRODUCTS } from './catalogue';
 

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
-import { FilterBar } from '../kit/FilterBar';
 import { onTap } from '../kit/gestures';
 import { Icon } from '../kit/icons';
+import { FilterBar } from '../kit/lists/FilterBar';
 import { parseList } from '../kit/reads/recordValues';
 import { useSearchState, useSessionState } from '../kit/sessionState';
 

@@ -5,7 +5,7 @@ import { EmptyState } from '../kit/EmptyState';
 import { formatAriary } from '../kit/formats';
 import { onTap, ripple, vibrate } from '../kit/gestures';
 import { Icon } from '../kit/icons';
-import { type ListPlace, LongList } from '../kit/LongList';
+import { type ListPlace, LongList } from '../kit/lists/LongList';
 import { Num } from '../kit/Num';
 import type { DueInfo } from '../slips/dueDates';
 import type { ServerSlip } from '../slips/slipRecord';

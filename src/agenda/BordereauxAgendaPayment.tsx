@@ -1,16 +1,16 @@
 import { useEffect, useState } from 'react';
 import { SlipPaymentSheet } from '../collection/payments/SlipPaymentSheet';
-import { hasAllLines } from '../collection/readWholeSlip';
-import { useSlip } from '../collection/useSlip';
-import { useSplitRule } from '../collection/useSplitRule';
 import { BusyOverlay } from '../kit/sheets/BusyOverlay';
 import { useLatest } from '../kit/useLatest';
 import { platform } from '../link/platform';
+import { hasAllLines } from '../slips/readWholeSlip';
 import { computeSlipBalancesByRule } from '../slips/slipBalances';
 import type { Parts } from '../slips/slipParts';
 import { isLive, normalizeSlip, type ServerSlip, type SettlementSlip } from '../slips/slipRecord';
 import { marquerBordereauxPerimes } from '../slips/slipsStore';
 import { msgRegleIllisible } from '../slips/splitRuleSetting';
+import { useSlip } from '../slips/useSlip';
+import { useSplitRule } from '../slips/useSplitRule';
 
 interface AgendaPaymentProps {
   /** As the list holds it. */

@@ -3,7 +3,7 @@ import { formatAriary, formatAriaryCompact } from '../kit/formats';
 import { onTap, vibrate } from '../kit/gestures';
 import { Icon } from '../kit/icons';
 import { KpiTile } from '../kit/KpiTile';
-import { ListSkeleton } from '../kit/ListSkeleton';
+import { ListSkeleton } from '../kit/lists/ListSkeleton';
 import { Note, NoteButton } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { nettoyerMessage } from '../kit/reads/erreurLecture';

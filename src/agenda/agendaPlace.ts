@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import type { ListPlace } from '../kit/LongList';
+import type { ListPlace } from '../kit/lists/LongList';
 import { pageCache } from '../kit/reads/caches';
 import { useLatest } from '../kit/useLatest';
 

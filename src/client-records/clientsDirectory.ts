@@ -3,7 +3,7 @@
  * computer cannot be reached. It outlives sessions and restarts.
  */
 
-import { sortByName } from '../kit/nameOrder';
+import { sortByName } from '../kit/lists/nameOrder';
 import { recordsOf, withTexts } from '../kit/reads/recordValues';
 import { platform } from '../link/platform';
 import { safely } from '../link/safely';

@@ -7,21 +7,21 @@ import { useReloadOnReconnect } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
 import { messageErreurAvecConseil, nettoyerMessage } from '../kit/reads/erreurLecture';
 import { IndicateurChargement } from '../shell/IndicateurChargement';
+import { RecordedNote } from '../slips/RecordedNote';
+import { sayOldSlip } from '../slips/readWholeSlip';
+import { useRecordedTexts } from '../slips/recordedSinceRead';
 import { computeSlipBalancesByRule } from '../slips/slipBalances';
 import { slipPackagingAggregates } from '../slips/slipCalculations';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { msgRegleIllisible } from '../slips/splitRuleSetting';
-import { RecordedNote } from './RecordedNote';
-import { sayOldSlip } from './readWholeSlip';
-import { useRecordedTexts } from './recordedSinceRead';
+import { type SlipReading, useSlip } from '../slips/useSlip';
+import { useSplitRule } from '../slips/useSplitRule';
+import { useDisputeRequest } from './changes/useDisputeRequest';
 import { SlipCommands } from './SlipCommands';
 import { SlipContent } from './SlipContent';
 import { slipFigures } from './slipFigures';
 import type { OpenSheet } from './slipSheets';
 import type { RemainderNotice } from './solderPetitReste';
-import { useDisputeRequest } from './useDisputeRequest';
-import { type SlipReading, useSlip } from './useSlip';
-import { useSplitRule } from './useSplitRule';
 import './BordereauxDetail.css';
 
 /** One customer's slip: what he owes, how that came about, and everything that can be done about it. */

@@ -5,7 +5,7 @@ import { Icon } from '../kit/icons';
 import { Num } from '../kit/Num';
 import type { DueInfo } from '../slips/dueDates';
 import type { RecoveryDateEntry, SettlementSlip } from '../slips/slipRecord';
-import { dayInWords } from './dayInWords';
+import { dayInWords } from './changes/dayInWords';
 
 export function SlipDueCard({ dueDate, daysLate }: Pick<DueInfo, 'dueDate' | 'daysLate'>) {
   const late = daysLate > 0;

@@ -4,9 +4,9 @@ import { isTrue } from '../kit/reads/recordValues';
 import { platform } from '../link/platform';
 import { msgSessionExpired } from '../link/serverTexts';
 import { signInNumber } from '../link/session';
+import { readWholeSlip } from '../slips/readWholeSlip';
 import type { SettlementSlip, SlipDocument } from '../slips/slipRecord';
-import { readWholeSlip } from './readWholeSlip';
-import { customerOf, historyWith, patchSlip, readSlip } from './slipChange';
+import { customerOf, historyWith, patchSlip, readSlip } from './changes/slipChange';
 import type { SlipFlow } from './slipFlow';
 import { totalOnSlip } from './totalOnSlip';
 

@@ -1,11 +1,11 @@
 import { NothingSent } from '../journal/record';
 import { sameAmount } from '../kit/cents';
 import { avecRelance } from '../link/avecRelance';
+import { sayOldSlip } from '../slips/readWholeSlip';
+import { recordedSinceRead } from '../slips/recordedSinceRead';
 import { type Parts, SLIP_PARTS } from '../slips/slipParts';
 import type { SettlementSlip } from '../slips/slipRecord';
 import { changedElsewhere } from './changedElsewhere';
-import { sayOldSlip } from './readWholeSlip';
-import { recordedSinceRead } from './recordedSinceRead';
 import { isReturnInDoubt } from './returns/returnWrite';
 
 /** The sheet has gone, or another user has signed in, while the due amount was being read. */

@@ -12,11 +12,11 @@ import type { ApiRequestOptions } from '../link/apiRequest';
 import { ErreurApi } from '../link/errors';
 import { installPlatform } from '../link/platform';
 import { openSession } from '../link/session';
+import { readWholeSlip } from '../slips/readWholeSlip';
 import { computeSlipBalancesRounded } from '../slips/slipBalances';
 import { archiveSlip } from './archiveSlip';
 import { changedElsewhere } from './changedElsewhere';
 import { confirmDue } from './confirmDue';
-import { readWholeSlip } from './readWholeSlip';
 import { slipFigures } from './slipFigures';
 import { remainderRefusal, solderPetitReste } from './solderPetitReste';
 

@@ -4,7 +4,7 @@ import { printedLines } from '../../tests/support/printedLines';
 import { anyDocuments, creditNote, invoice, payment } from '../../tests/support/slipDocuments';
 import { computeSlipBalancesLegacy, computeSlipBalancesRounded } from '../slips/slipBalances';
 import type { SettlementSlip, SlipDocument } from '../slips/slipRecord';
-import { buildSlipDocumentHtml } from './slipDocumentTicket';
+import { buildSlipDocumentHtml } from './documents/slipDocumentTicket';
 import { buildSlipStatementHtml } from './slipStatement';
 import { totalOnSlip } from './totalOnSlip';
 

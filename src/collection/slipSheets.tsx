@@ -1,17 +1,17 @@
 import type { ReactNode } from 'react';
 import { vibrate } from '../kit/gestures';
+import { noteRecorded } from '../slips/recordedSinceRead';
 import type { PackagingAggregate } from '../slips/slipCalculations';
 import type { RoundedBreakdown, SettlementSlip } from '../slips/slipRecord';
-import { AddBlSheet } from './AddBlSheet';
-import { DocumentDetailsSheet } from './DocumentDetailsSheet';
-import { LitigeSheet } from './LitigeSheet';
+import type { SlipReading } from '../slips/useSlip';
+import { AddBlSheet } from './changes/AddBlSheet';
+import { LitigeSheet } from './changes/LitigeSheet';
+import { RescheduleSheet } from './changes/RescheduleSheet';
+import { DocumentDetailsSheet } from './documents/DocumentDetailsSheet';
 import type { SlipActionId } from './offeredActions';
 import { SlipPaymentSheet } from './payments/SlipPaymentSheet';
-import { RescheduleSheet } from './RescheduleSheet';
-import { noteRecorded } from './recordedSinceRead';
 import { PackagingReturnSheet } from './returns/PackagingReturnSheet';
 import { ProductReturnSheet } from './returns/ProductReturnSheet';
-import type { SlipReading } from './useSlip';
 
 /** What the page of a slip hands to the sheet that is open. */
 export interface SlipSheet {

@@ -15,7 +15,7 @@ import {
   type SlipDocument,
   slipStatusChip,
 } from '../slips/slipRecord';
-import { documentKind } from './documentKind';
+import { documentKind } from './documents/documentKind';
 import {
   customer,
   customerStyles,

@@ -10,7 +10,7 @@ import {
   type SlipLine,
   valeurLigneTtc,
 } from '../slips/slipRecord';
-import { type DocumentKind, documentKind } from './documentKind';
+import { type DocumentKind, documentKind } from './documents/documentKind';
 
 /* What both thermal prints of a slip are made of. */
 

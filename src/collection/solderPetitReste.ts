@@ -6,10 +6,10 @@ import { vibrate } from '../kit/gestures';
 import { type CompanySettings, readCompany, readHealth, readSoon, type ServerHealth } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { messageErreurChargement } from '../link/errors';
+import { noteRecorded } from '../slips/recordedSinceRead';
 import { MSG_LECTURE_REGLAGE, seuilArrondi } from '../slips/restesArrondi';
 import { roundingTerms } from '../slips/roundingTerms';
 import { type RoundedBreakdown, SEUIL_PETIT_SOLDE, type SettlementSlip } from '../slips/slipRecord';
-import { noteRecorded } from './recordedSinceRead';
 import type { SlipFlow } from './slipFlow';
 
 export interface RemainderNotice {

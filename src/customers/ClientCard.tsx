@@ -4,9 +4,9 @@ import { IconButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
 import { toNumber } from '../kit/cents';
 import { COLORS } from '../kit/colors';
-import { useEntrance } from '../kit/entrance';
 import { formatDateHeure } from '../kit/formats';
-import { ListCard } from '../kit/ListCard';
+import { useEntrance } from '../kit/lists/entrance';
+import { ListCard } from '../kit/lists/ListCard';
 import { Name } from '../kit/Num';
 
 export interface ClientCardProps {

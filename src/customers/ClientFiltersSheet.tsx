@@ -1,7 +1,7 @@
 import { Button } from '../kit/Button';
 import { ChoiceField } from '../kit/fields/ChoiceField';
 import { FormSection } from '../kit/fields/FormSection';
-import { LongList } from '../kit/LongList';
+import { LongList } from '../kit/lists/LongList';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { OptionRow } from '../kit/sheets/PickerSheet';
 import { CLIENT_STATUS_OPTIONS, type ClientFilters, countFilters, NO_FILTERS } from './clientFilters';

@@ -1,8 +1,8 @@
 import { memo } from 'react';
 import type { Client } from '../client-records/clientRecord';
-import { useOpening } from '../kit/entrance';
-import { LongList } from '../kit/LongList';
-import { useListPlace } from '../kit/listPlace';
+import { useOpening } from '../kit/lists/entrance';
+import { LongList } from '../kit/lists/LongList';
+import { useListPlace } from '../kit/lists/listPlace';
 import { ClientCard, type ClientCardProps } from './ClientCard';
 import type { ClientChoices } from './clientReads';
 

@@ -3,10 +3,10 @@
 import { clientWarehouseIds } from '../client-records/clientMatching';
 import { type Client, entrepotsVisibles, seesEveryWarehouse } from '../client-records/clientRecord';
 import type { IconName } from '../kit/icons';
-import { sortByName } from '../kit/nameOrder';
+import { sortByName } from '../kit/lists/nameOrder';
+import { normaliserRecherche } from '../kit/lists/search';
 import { parseList } from '../kit/reads/recordValues';
 import { remembered } from '../kit/remembered';
-import { normaliserRecherche } from '../kit/search';
 import { platform } from '../link/platform';
 import { safely } from '../link/safely';
 import type { MobileUser } from '../link/session';

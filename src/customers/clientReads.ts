@@ -1,7 +1,7 @@
 /** What the pages of customers read. */
 
 import type { Client, DeliveryZone } from '../client-records/clientRecord';
-import { nameOrder } from '../kit/nameOrder';
+import { nameOrder } from '../kit/lists/nameOrder';
 import { UNREADABLE_ANSWER } from '../kit/reads/erreurLecture';
 import { listOf } from '../kit/reads/reads';
 import { recordsOf, withTexts } from '../kit/reads/recordValues';

@@ -1,12 +1,12 @@
 import { IconButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { formatHeure } from '../kit/formats';
-import { ListSkeleton } from '../kit/ListSkeleton';
+import { ListSkeleton } from '../kit/lists/ListSkeleton';
+import { PullToRefresh } from '../kit/lists/PullToRefresh';
 import { Note, NoteButton } from '../kit/Note';
 import { Num } from '../kit/Num';
 import { useReloadOnReconnect } from '../kit/online';
 import { PageHeader } from '../kit/PageHeader';
-import { PullToRefresh } from '../kit/PullToRefresh';
 import { messageErreurAvecConseil } from '../kit/reads/erreurLecture';
 import { currentUser } from '../link/session';
 import { LIBELLES } from './labels';

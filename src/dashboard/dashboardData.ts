@@ -1,7 +1,7 @@
 import { toNumber } from '../kit/cents';
 import { formatDate, parseDateParts } from '../kit/formats';
 import { parseList } from '../kit/reads/recordValues';
-import { parseObject } from '../link/pontLan';
+import { parseObject } from '../link/wifi/pontLan';
 
 /** The server computer works out every figure. Any of them may be missing: an older one does not know it. */
 export interface Dashboard {

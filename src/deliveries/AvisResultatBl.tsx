@@ -1,6 +1,6 @@
 import { IconButton } from '../kit/Button';
 import { Note } from '../kit/Note';
-import type { ConversionResult } from './confirmDelivery';
+import type { ConversionResult } from './conversion/confirmDelivery';
 
 interface AvisResultatBlProps {
   resultat: ConversionResult;

@@ -3,13 +3,13 @@ import { SmallButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
 import { toNumber } from '../kit/cents';
 import { formatAriary, formatDateHeure, formatNombre } from '../kit/formats';
-import { ListCard } from '../kit/ListCard';
+import { ListCard } from '../kit/lists/ListCard';
 import { Name, Num } from '../kit/Num';
 import type { Order } from '../orders/orderRecord';
-import { LIBELLE_TRANSFORMER_BL } from './conversionRule';
+import { LIBELLE_TRANSFORMER_BL } from './conversion/conversionRule';
 import { type DeliveryDocument, type DeliveryNote, documentFigures, statusOf } from './deliveryRecord';
-import { type StockTransfer, transferUnits } from './stockTransfer';
-import { TransferKind } from './TransferKind';
+import { type StockTransfer, transferUnits } from './transfers/stockTransfer';
+import { TransferKind } from './transfers/TransferKind';
 
 interface CardProps<Row> {
   row: Row;

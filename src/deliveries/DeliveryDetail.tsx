@@ -20,11 +20,11 @@ import { ErreurApi } from '../link/errors';
 import type { Order } from '../orders/orderRecord';
 import { IndicateurChargement } from '../shell/IndicateurChargement';
 import { usePermissions } from '../shell/rights';
-import { LIBELLE_TRANSFORMER_BL, regleTransformerBl } from './conversionRule';
+import { LIBELLE_TRANSFORMER_BL, regleTransformerBl } from './conversion/conversionRule';
+import { TransformerBlSheet } from './conversion/TransformerBlSheet';
 import { DeliveryLinks } from './DeliveryLinks';
 import { DocumentLines } from './DocumentLines';
 import { type DeliveryDocument, type DeliveryNote, documentTotal, statusOf } from './deliveryRecord';
-import { TransformerBlSheet } from './TransformerBlSheet';
 import './deliveries.css';
 
 /** What the page is about: both come from one route. */

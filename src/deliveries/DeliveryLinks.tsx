@@ -10,8 +10,8 @@ import { useRead } from '../kit/reads/useRead';
 import { apiRequest } from '../link/apiRequest';
 import type { Order } from '../orders/orderRecord';
 import type { SlipDocument } from '../slips/slipRecord';
+import { slipAfterMerges } from './conversion/mergedSlip';
 import type { DeliveryNote } from './deliveryRecord';
-import { slipAfterMerges } from './mergedSlip';
 
 /** The order that a note was made of, its invoice, and the slip on which that stands. */
 export function DeliveryLinks({ note }: { note: DeliveryNote }) {

@@ -6,7 +6,7 @@ import { Name, Num } from '../kit/Num';
 import { parseList } from '../kit/reads/recordValues';
 import { type DocumentLine, goodsOf, packagingOf } from '../orders/orderRecord';
 import { libelleRemise } from '../orders/prices';
-import { packageSize } from './conversionLines';
+import { packageSize } from './conversion/conversionLines';
 import type { DeliveryDocument } from './deliveryRecord';
 
 type LineKind = 'product' | 'packaging' | 'return';

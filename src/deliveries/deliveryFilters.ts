@@ -1,5 +1,5 @@
 import type { DeliveryNote } from './deliveryRecord';
-import type { StockTransfer } from './stockTransfer';
+import type { StockTransfer } from './transfers/stockTransfer';
 
 /** What the lists show of the rows that were read. Searches go by what people copy from a document: accents count. */
 

@@ -3,9 +3,9 @@ import { queryCollection } from '../kit/reads/reads';
 import { type Read, useRead } from '../kit/reads/useRead';
 import { platform, type Stop } from '../link/platform';
 import type { Order } from '../orders/orderRecord';
-import { isDelivery } from './conversionRule';
+import { isDelivery } from './conversion/conversionRule';
 import type { DeliveryNote } from './deliveryRecord';
-import type { StockTransfer } from './stockTransfer';
+import type { StockTransfer } from './transfers/stockTransfer';
 
 /** What waits to be delivered, invoiced and received, in all warehouses, newest first. */
 export interface Deliveries {

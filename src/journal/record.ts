@@ -23,10 +23,10 @@
  *
  * | it records                              | file                               | a second one is prevented by                  |
  * | --------------------------------------- | ---------------------------------- | --------------------------------------------- |
- * | an order                                | `orders/sendOrderOnce.ts`          | its id, which stays with the cart             |
- * | the delivery note of an order           | `deliveries/sendWithKey.ts`        | its key, which makes one note for good        |
+ * | an order                                | `orders/sending/sendOrderOnce.ts`  | its id, which stays with the cart             |
+ * | the delivery note of an order           | `…/conversion/sendWithKey.ts`      | its key, which makes one note for good        |
  * | money received without a link, on slips | `receipts/reconciliations.ts`      | what the receipt itself notes of each attempt |
- * | a breakage line; a count alike          | `stock/breakageEntry.ts`           | the id of its entry, which is recorded once   |
+ * | a breakage line; a count alike          | `stock/breakage/breakageEntry.ts`  | the id of its entry, which is recorded once   |
  * | a supplier's invoice that is cancelled  | `…/corrections/documentActions.ts` | the id of its credit note, which is kept      |
  */
 

@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { onTap, tapFeedback } from './gestures';
-import { signalerRechercheEnTete } from './headerSearch';
 import { BACK } from './homonyms';
 import { Icon } from './icons';
+import { signalerRechercheEnTete } from './lists/headerSearch';
 
 export interface PageHeaderProps {
   title: ReactNode;

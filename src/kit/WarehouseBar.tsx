@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { onTap } from './gestures';
-import { abonnerRechercheEnTete, isHeaderSearchOpen } from './headerSearch';
 import { Icon } from './icons';
+import { abonnerRechercheEnTete, isHeaderSearchOpen } from './lists/headerSearch';
 import { peutChangerEntrepot } from './warehouses';
 
 export interface WarehouseBarProps {

@@ -4,7 +4,6 @@ import { BandeauAvis, type FormNotice } from './BandeauAvis';
 import { Button, IconButton, RoundButton, SmallButton } from './Button';
 import { Chip } from './Chip';
 import { DetailSection, InfoRow } from './DetailSection';
-import { FilterBar } from './FilterBar';
 import { AmountInput } from './fields/AmountInput';
 import { ChoiceField } from './fields/ChoiceField';
 import { Field } from './fields/Field';
@@ -15,15 +14,16 @@ import { SearchField } from './fields/SearchField';
 import { ToggleField } from './fields/ToggleField';
 import { formatAriary, formatAriaryCompact } from './formats';
 import { KpiTile } from './KpiTile';
-import { ListCard } from './ListCard';
+import { FilterBar } from './lists/FilterBar';
+import { ListCard } from './lists/ListCard';
+import { PullToRefresh } from './lists/PullToRefresh';
+import { RecordRow } from './lists/RecordRow';
+import { TabBar } from './lists/TabBar';
 import { Name, Num } from './Num';
 import { PageHeader } from './PageHeader';
-import { PullToRefresh } from './PullToRefresh';
 import { QuickActionTile } from './QuickActionTile';
-import { RecordRow } from './RecordRow';
 import { ReadView } from './reads/ReadView';
 import { useRead } from './reads/useRead';
-import { TabBar } from './TabBar';
 
 const LONG_NAME = 'Grossiste Volatsara & Fils — dépôt annexe du marché couvert';
 

@@ -8,7 +8,7 @@ import { BandeauHorsLigne, useReloadOnReconnect } from './online';
 
 type LinkState = { enLigne: boolean; chemin: 'wifi' | 'internet' | null };
 const link = vi.hoisted(() => ({ etat: {} as LinkState, subscribers: new Set<(state: LinkState) => void>() }));
-vi.mock('../link/etatWifi', () => ({
+vi.mock('../link/wifi/etatWifi', () => ({
   etatLiaison: () => link.etat,
   onEtatLiaison(subscriber: (state: LinkState) => void) {
     link.subscribers.add(subscriber);

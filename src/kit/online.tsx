@@ -1,6 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
-import { type EtatLiaison, etatLiaison, onEtatLiaison } from '../link/etatWifi';
 import { platform, type Stop } from '../link/platform';
+import { type EtatLiaison, etatLiaison, onEtatLiaison } from '../link/wifi/etatWifi';
 import { Icon } from './icons';
 import { useLatest } from './useLatest';
 

@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 import { installPlatform } from '../link/platform';
-import { signalerRechercheEnTete } from './headerSearch';
+import { signalerRechercheEnTete } from './lists/headerSearch';
 import { clearCaches } from './reads/caches';
 import { WarehouseBar } from './WarehouseBar';
 import { nomEntrepot, useWarehouse, type WarehouseState } from './warehouses';

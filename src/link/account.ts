@@ -1,11 +1,10 @@
 /** Pairing, sign-in, and what follows them: the user read again, the phone reset. */
 import { apiRequest } from './apiRequest';
 import { messageOf } from './errors';
-import { oublierWifiLocal } from './etatWifi';
 import { STORAGE_KEYS } from './keys';
 import { refreshNetworkInfo } from './networkInfo';
 import { age, platform, type Stop } from './platform';
-import { lireCodeServeur, oublierCodeServeur } from './relay';
+import { lireCodeServeur, oublierCodeServeur } from './relay/relay';
 import { safely } from './safely';
 import {
   clearLogoutReason,
@@ -20,6 +19,7 @@ import {
   setPairingToken,
   withTexts,
 } from './session';
+import { oublierWifiLocal } from './wifi/etatWifi';
 
 /** Makes this phone known to the server computer whose code is stored, with the PIN shown there. */
 export async function pairPhone(pin: string): Promise<{ token: string; machineId: string }> {

@@ -25,7 +25,7 @@ import {
   tokenAge,
 } from './session';
 import { shareRunning } from './shareRunning';
-import { msgReponseIllisible } from './wifiTexts';
+import { msgReponseIllisible } from './wifi/wifiTexts';
 
 export interface ApiRequestOptions {
   /** "GET" when absent. */

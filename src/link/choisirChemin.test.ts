@@ -50,12 +50,12 @@ async function start(options: Parameters<typeof createWifiPhone>[0] = {}) {
 async function load() {
   return {
     ...(await import('./choisirChemin')),
-    ...(await import('./etatWifi')),
-    ...(await import('./wifiCertificates')),
-    ...(await import('./wifiLocal')),
-    ...(await import('./wifiTexts')),
-    ...(await import('./relayRoom')),
-    ...(await import('./relay')),
+    ...(await import('./wifi/etatWifi')),
+    ...(await import('./wifi/wifiCertificates')),
+    ...(await import('./wifi/wifiLocal')),
+    ...(await import('./wifi/wifiTexts')),
+    ...(await import('./relay/relayRoom')),
+    ...(await import('./relay/relay')),
   };
 }
 

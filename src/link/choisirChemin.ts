@@ -1,5 +1,8 @@
 import type { HeaderMap, ReponseTransport } from './envelope';
 import { ErreurLiaison, messageOf } from './errors';
+import { age } from './platform';
+import { relay } from './relay/relay';
+import { UnsentError } from './relay/relayRoom';
 import {
   etatWifi,
   noteRelayFailure,
@@ -9,16 +12,13 @@ import {
   relaiEnDifficulte,
   wifiKnowledge,
   wifiUtilisable,
-} from './etatWifi';
-import { age } from './platform';
-import { pontLanPresent } from './pontLan';
-import { type WifiState, wifiBloque } from './probe';
-import { relay } from './relay';
-import { UnsentError } from './relayRoom';
-import { envoyerParWifiAvecEtag, wifiError } from './sendByWifi';
-import { lireChemin, type RouteSetting } from './wifiLocal';
-import { demarrerSondesPeriodiques, probeRunning, sonderAdresses } from './wifiProbes';
-import { msgMettreAJourApp, msgWifiCoupe, msgWifiSeulInjoignable } from './wifiTexts';
+} from './wifi/etatWifi';
+import { pontLanPresent } from './wifi/pontLan';
+import { type WifiState, wifiBloque } from './wifi/probe';
+import { envoyerParWifiAvecEtag, wifiError } from './wifi/sendByWifi';
+import { lireChemin, type RouteSetting } from './wifi/wifiLocal';
+import { demarrerSondesPeriodiques, probeRunning, sonderAdresses } from './wifi/wifiProbes';
+import { msgMettreAJourApp, msgWifiCoupe, msgWifiSeulInjoignable } from './wifi/wifiTexts';
 
 export interface RouteOptions {
   /** The request can change something in the user's name. */

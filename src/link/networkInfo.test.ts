@@ -32,12 +32,12 @@ async function start(options: Parameters<typeof createWifiPhone>[0] = {}) {
 async function load() {
   return {
     ...(await import('./networkInfo')),
-    ...(await import('./etatWifi')),
-    ...(await import('./wifiProbes')),
-    ...(await import('./wifiCertificates')),
-    ...(await import('./wifiLocal')),
-    ...(await import('./wifiTexts')),
-    ...(await import('./relay')),
+    ...(await import('./wifi/etatWifi')),
+    ...(await import('./wifi/wifiProbes')),
+    ...(await import('./wifi/wifiCertificates')),
+    ...(await import('./wifi/wifiLocal')),
+    ...(await import('./wifi/wifiTexts')),
+    ...(await import('./relay/relay')),
   };
 }
 

@@ -1,4 +1,9 @@
 import { apiRequest } from './apiRequest';
+import { age, platform, type Stop } from './platform';
+import { enregistrerCodeServeur, lireCodeServeur, relay } from './relay/relay';
+import { FORMAT_CODE_SERVEUR } from './relay/relayRoom';
+import { getAuthToken, getPairingToken } from './session';
+import { shareRunning } from './shareRunning';
 /** What the server computer says of itself: how phones reach it, by which certificate, and its server code. */
 import {
   codeErreurWifi,
@@ -13,14 +18,9 @@ import {
   raisonWifi,
   resetWifi,
   wifiUtilisable,
-} from './etatWifi';
-import { age, platform, type Stop } from './platform';
-import { parseObject, pontLanPresent } from './pontLan';
-import { enregistrerCodeServeur, lireCodeServeur, relay } from './relay';
-import { FORMAT_CODE_SERVEUR } from './relayRoom';
-import { getAuthToken, getPairingToken } from './session';
-import { shareRunning } from './shareRunning';
-import { retenirEmpreintesEtrangeres } from './wifiCertificates';
+} from './wifi/etatWifi';
+import { parseObject, pontLanPresent } from './wifi/pontLan';
+import { retenirEmpreintesEtrangeres } from './wifi/wifiCertificates';
 import {
   effacerWifiOublie,
   enregistrerWifiLocal,
@@ -31,9 +31,9 @@ import {
   MAX_ADRESSES_WIFI,
   normaliserEmpreinte,
   readForgottenWifi,
-} from './wifiLocal';
-import { sonderSiUtile } from './wifiProbes';
-import { messageErreurWifi, msgInternetOnly, msgWifiNotSetUp } from './wifiTexts';
+} from './wifi/wifiLocal';
+import { sonderSiUtile } from './wifi/wifiProbes';
+import { messageErreurWifi, msgInternetOnly, msgWifiNotSetUp } from './wifi/wifiTexts';
 
 const INTERVALLE_INFO_RESEAU = 600_000;
 

@@ -14,12 +14,12 @@ async function start(phone: TestPhone) {
     ...(await import('./account')),
     ...(await import('../journal/marker')),
     ...(await import('../journal/record')),
-    ...(await import('./etatWifi')),
-    ...(await import('./pontLan')),
-    ...(await import('./relay')),
+    ...(await import('./wifi/etatWifi')),
+    ...(await import('./wifi/pontLan')),
+    ...(await import('./relay/relay')),
     ...(await import('./session')),
     ...(await import('../journal/verifierEnregistrement')),
-    ...(await import('./wifiLocal')),
+    ...(await import('./wifi/wifiLocal')),
   };
   return { ...link, stop: (await import('./startLink')).startLink() };
 }

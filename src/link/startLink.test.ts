@@ -10,10 +10,10 @@ async function load(platform: Platform) {
   (await import('./platform')).installPlatform(platform);
   return {
     ...(await import('./startLink')),
-    ...(await import('./etatWifi')),
+    ...(await import('./wifi/etatWifi')),
     ...(await import('./account')),
     ...(await import('./apiRequest')),
-    ...(await import('./relay')),
+    ...(await import('./relay/relay')),
   };
 }
 

@@ -1,12 +1,12 @@
 import { watchUserReturn } from './account';
-import { relaiAutorise } from './etatWifi';
 import { watchNetworkInfo } from './networkInfo';
 import type { Stop } from './platform';
-import { relay } from './relay';
+import { relay } from './relay/relay';
 import { safely } from './safely';
 import { getPairingToken } from './session';
-import { lireChemin } from './wifiLocal';
-import { watchWifi } from './wifiProbes';
+import { relaiAutorise } from './wifi/etatWifi';
+import { lireChemin } from './wifi/wifiLocal';
+import { watchWifi } from './wifi/wifiProbes';
 
 /**
  * Everything of the link that listens or repeats, in the order in which it hears of an event: the roads first, then

@@ -1,9 +1,9 @@
 import { Button } from '../kit/Button';
 import { DepositRow } from '../kit/entry/DepositRow';
-import { TabBar } from '../kit/TabBar';
+import { TabBar } from '../kit/lists/TabBar';
 import type { Cart } from './cart';
 import type { ColisByProduct } from './colisDeVente';
-import { LigneSaisie } from './LigneSaisie';
+import { LigneSaisie } from './lines/LigneSaisie';
 import type { OrderEntry } from './orderEntry';
 import type { DocumentLine } from './orderRecord';
 

@@ -3,7 +3,7 @@ import type { Client } from '../client-records/clientRecord';
 import { EmptyState } from '../kit/EmptyState';
 import { SearchField } from '../kit/fields/SearchField';
 import { Icon } from '../kit/icons';
-import { LongList } from '../kit/LongList';
+import { LongList } from '../kit/lists/LongList';
 import { Note, NoteButton } from '../kit/Note';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { OptionRow } from '../kit/sheets/PickerSheet';

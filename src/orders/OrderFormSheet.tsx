@@ -15,15 +15,15 @@ import { type CartTab, CartTabs } from './CartTabs';
 import { ClientPicker } from './ClientPicker';
 import { ClientSection } from './ClientSection';
 import { msgColisIllisibles } from './colisDeVente';
-import { LineEditor } from './LineEditor';
+import { LineEditor } from './lines/LineEditor';
 import type { Catalogue } from './orderCatalogue';
 import { createOrderEntry, type OrderEntry } from './orderEntry';
 import { orderFigures } from './orderFigures';
 import { readNotices } from './orderNotices';
 import type { DocumentLine } from './orderRecord';
-import { createOrderSave } from './orderSave';
-import { MSG_REPONSE_PERDUE } from './orderSaveTexts';
 import { PiedBon } from './PiedBon';
+import { createOrderSave } from './sending/orderSave';
+import { MSG_REPONSE_PERDUE } from './sending/orderSaveTexts';
 import './orders.css';
 
 export interface OrderFormSheetProps {

@@ -2,7 +2,7 @@
 import { remembered } from '../kit/remembered';
 import type { Product, ProductPackaging } from '../products/productRecord';
 import { type ColisByProduct, trouverColis } from './colisDeVente';
-import { type ChosenTariff, categorieDeLigne, tarifDeLigne } from './lineTariffs';
+import { type ChosenTariff, categorieDeLigne, tarifDeLigne } from './lines/lineTariffs';
 import type { DocumentLine } from './orderRecord';
 import { type PrixParCategorie, prixEffectif } from './prices';
 

@@ -1,5 +1,5 @@
 import type { Client, DeliveryZone } from '../client-records/clientRecord';
-import { nameOrder } from '../kit/nameOrder';
+import { nameOrder } from '../kit/lists/nameOrder';
 import { derniereLecture } from '../kit/reads/derniereLecture';
 import { texteErreurLecture, UNREADABLE_ANSWER } from '../kit/reads/erreurLecture';
 import { listOf, recordPath } from '../kit/reads/reads';
@@ -19,7 +19,7 @@ import type {
 } from '../products/productRecord';
 import { type ProductStocks, productStocks } from '../products/stockEntrepot';
 import { type ColisByProduct, chargerColisDeVente } from './colisDeVente';
-import { type EtatTarifs, readTariffs } from './lineTariffs';
+import { type EtatTarifs, readTariffs } from './lines/lineTariffs';
 import type { ReferencesIllisibles } from './orderChecks';
 import { NO_PRICES, type PrixParCategorie, prixParCategorie } from './prices';
 import { CHEMINS_REFERENCES, type References, reasonOfFailure, referencesById, UNEXPECTED_ANSWER } from './references';

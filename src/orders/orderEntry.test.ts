@@ -164,8 +164,8 @@ test.each<[string, (id: string) => Answer, string]>([
   ],
   ['it is recorded', (id) => ({ status: 200, body: { id, total: 1_800 } }), 'votre envoi précédent est bien arrivé'],
 ])('what stops an order whose send is in doubt is told by what became of that: %s', async (_, sent, told) => {
-  const { createOrderSave } = await import('./orderSave');
-  const { MSG_REPONSE_PERDUE } = await import('./orderSaveTexts');
+  const { createOrderSave } = await import('./sending/orderSave');
+  const { MSG_REPONSE_PERDUE } = await import('./sending/orderSaveTexts');
   const entry = await open('C1');
   entry.add(entry.catalogue.read().products[0]!, 2, null);
   const saving = createOrderSave(entry, { say: () => {}, onSuccess: () => {} });

@@ -17,7 +17,7 @@ import {
   setQuantity,
 } from './cart';
 import { colisPerime } from './colisDeVente';
-import type { ChosenTariff } from './lineTariffs';
+import type { ChosenTariff } from './lines/lineTariffs';
 import { createOrderCatalogue, type OrderCatalogue } from './orderCatalogue';
 import { createLineIds, type LineIds } from './orderRecord';
 import { type ClientEncours, lireEncoursClient } from './outstanding';

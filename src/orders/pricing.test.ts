@@ -9,7 +9,7 @@ import {
   readTariffs,
   tariffChange,
   withOwnPrice,
-} from './lineTariffs';
+} from './lines/lineTariffs';
 import type { DocumentLine } from './orderRecord';
 import { libelleRemise, prixEffectif, prixParCategorie } from './prices';
 

@@ -1,8 +1,8 @@
 import { hexadecimal, randomBytes } from '../link/keys';
 import { currentLanguage } from '../link/language';
 import { platform } from '../link/platform';
-import { parseObject } from '../link/pontLan';
 import { safely } from '../link/safely';
+import { parseObject } from '../link/wifi/pontLan';
 import { traduire } from '../translation/page';
 
 /** The native part that asks the phone's own screen lock who holds it, and keeps the screen from being captured. */

@@ -1,5 +1,5 @@
 import { formatHeure } from '../kit/formats';
-import { parseObject } from '../link/pontLan';
+import { parseObject } from '../link/wifi/pontLan';
 
 /** Where a write was asked for. */
 export interface Station {

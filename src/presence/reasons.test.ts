@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { createWifiPhone } from '../../tests/support/wifi';
 import { ErreurApi } from '../link/errors';
 import { installPlatform } from '../link/platform';
-import { reglerChemin } from '../link/wifiProbes';
+import { reglerChemin } from '../link/wifi/wifiProbes';
 import { classerEchecPresence } from './reasons';
 
 let wifiPhone: ReturnType<typeof createWifiPhone>;

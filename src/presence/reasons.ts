@@ -1,6 +1,6 @@
 import { ErreurApi } from '../link/errors';
 import { diagnosticWifi } from '../link/networkInfo';
-import { telephoneSurWifi } from '../link/pontLan';
+import { telephoneSurWifi } from '../link/wifi/pontLan';
 
 const msgLater = 'Les codes n’ont pas pu être lus pour le moment. Nouvel essai dans un instant.';
 const msgNotAllowed =

@@ -1,5 +1,5 @@
 import { type ApiRequestOptions, apiRequest } from '../link/apiRequest';
-import { parseObject } from '../link/pontLan';
+import { parseObject } from '../link/wifi/pontLan';
 import { isAdmin } from '../shell/rights';
 import { classerEchecPresence, type PresenceReason } from './reasons';
 

@@ -1,7 +1,7 @@
 import { createScreenState } from '../kit/screenState';
 import { platform, type Stop } from '../link/platform';
-import { onReseauWifi, telephoneSurWifi } from '../link/pontLan';
 import { safely } from '../link/safely';
+import { onReseauWifi, telephoneSurWifi } from '../link/wifi/pontLan';
 import { isAdmin } from '../shell/rights';
 import { pontEcranPresent } from './pontEcran';
 import { type PresenceCode, type PresenceSerie, parsePresenceState } from './reading';

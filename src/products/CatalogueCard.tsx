@@ -1,9 +1,9 @@
 import { memo, type RefObject } from 'react';
 import { IconButton } from '../kit/Button';
 import { COLORS } from '../kit/colors';
-import { useEntrance } from '../kit/entrance';
 import { formatDateHeure } from '../kit/formats';
-import { ListCard, type ListCardProps } from '../kit/ListCard';
+import { useEntrance } from '../kit/lists/entrance';
+import { ListCard, type ListCardProps } from '../kit/lists/ListCard';
 import { Name } from '../kit/Num';
 import { formatPrice, formatQuantity } from './amounts';
 import { type CatalogueItem, type Kind, nameOf } from './catalogueKinds';

@@ -1,7 +1,7 @@
 import { memo } from 'react';
-import { useOpening } from '../kit/entrance';
-import { LongList } from '../kit/LongList';
-import { useListPlace } from '../kit/listPlace';
+import { useOpening } from '../kit/lists/entrance';
+import { LongList } from '../kit/lists/LongList';
+import { useListPlace } from '../kit/lists/listPlace';
 import { CatalogueCard, type CatalogueCardProps } from './CatalogueCard';
 import type { CatalogueItem } from './catalogueKinds';
 

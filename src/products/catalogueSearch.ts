@@ -1,6 +1,6 @@
+import { normaliserRecherche } from '../kit/lists/search';
 import { isTrue } from '../kit/reads/recordValues';
 import { remembered } from '../kit/remembered';
-import { normaliserRecherche } from '../kit/search';
 import type { CatalogueItem } from './catalogueKinds';
 import type { FamilyNames } from './families';
 

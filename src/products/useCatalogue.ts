@@ -1,4 +1,4 @@
-import { nameOrder, sortByName } from '../kit/nameOrder';
+import { nameOrder, sortByName } from '../kit/lists/nameOrder';
 import { queryCollection } from '../kit/reads/reads';
 import { type Read, useRead } from '../kit/reads/useRead';
 import { platform } from '../link/platform';

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Button } from '../kit/Button';
-import { ListSkeleton } from '../kit/ListSkeleton';
-import { LongList } from '../kit/LongList';
+import { ListSkeleton } from '../kit/lists/ListSkeleton';
+import { LongList } from '../kit/lists/LongList';
 import { BandeauReessayer } from '../kit/reads/BandeauReessayer';
 import type { DatedPages } from '../kit/reads/useDatedPages';
 import type { SupplierFilter } from './supplierFilters';

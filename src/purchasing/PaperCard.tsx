@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { Chip } from '../kit/Chip';
 import type { Tone } from '../kit/colors';
 import { formatAriary, formatDateHeure } from '../kit/formats';
-import { ListCard, type ListCardProps } from '../kit/ListCard';
+import { ListCard, type ListCardProps } from '../kit/lists/ListCard';
 import { Name, Num } from '../kit/Num';
 
 interface PaperCardProps extends Pick<ListCardProps, 'onClick' | 'checked' | 'dimmed'> {

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { SmallButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { formatDateHeure } from '../kit/formats';
-import { LongList } from '../kit/LongList';
+import { LongList } from '../kit/lists/LongList';
 import { Note } from '../kit/Note';
 import { numberOrIdRef } from '../supplier-settlements/settlementRecord';
 import { isPending } from './merge/settlementMerge';

@@ -1,8 +1,8 @@
 import { memo, type RefObject } from 'react';
 import { IconButton } from '../kit/Button';
-import { useEntrance } from '../kit/entrance';
 import { Icon } from '../kit/icons';
-import { ListCard } from '../kit/ListCard';
+import { useEntrance } from '../kit/lists/entrance';
+import { ListCard } from '../kit/lists/ListCard';
 import { Code, Name, Num } from '../kit/Num';
 import type { Supplier } from './supplierRecord';
 

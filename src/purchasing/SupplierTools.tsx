@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { IconButton, SmallButton } from '../kit/Button';
 import { SearchField } from '../kit/fields/SearchField';
 import { Icon, type IconName } from '../kit/icons';
-import { TabBar } from '../kit/TabBar';
+import { TabBar } from '../kit/lists/TabBar';
 import { countFilters, hasArchive, type SupplierFilter, type SupplierTab } from './supplierFilters';
 
 const TABS: Readonly<Record<SupplierTab, { icon: IconName; label: string }>> = {

@@ -1,6 +1,6 @@
 import { toNumber } from '../kit/cents';
 import { addDaysToDayKey, localDayKey, utcDay } from '../kit/days';
-import { correspondRecherche, normaliserRecherche } from '../kit/search';
+import { correspondRecherche, normaliserRecherche } from '../kit/lists/search';
 import { platform } from '../link/platform';
 import type { PurchaseOrder } from './purchaseOrder';
 import type { Supplier, SupplierDocument, SupplierSettlement } from './supplierRecord';

@@ -4,7 +4,7 @@
 import { saveRecord, timeNow } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import { deleteRecord } from '../kit/controleSuppression';
-import { sortByName } from '../kit/nameOrder';
+import { sortByName } from '../kit/lists/nameOrder';
 import { type PageCache, pageCache } from '../kit/reads/caches';
 import { listOf, recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';

@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { Chip } from '../kit/Chip';
 import { COLORS, type Tone } from '../kit/colors';
 import { dateCourteFr, formatDateHeure, formatAriaryCentimes as money } from '../kit/formats';
-import { type BreakdownItem, ListCard } from '../kit/ListCard';
+import { type BreakdownItem, ListCard } from '../kit/lists/ListCard';
 import { Name } from '../kit/Num';
 import { PAYMENT_METHODS } from '../slips/slipRecord';
 import {

@@ -3,7 +3,7 @@ import { IconButton, SmallButton } from '../kit/Button';
 import { formatAriaryCentimes as money } from '../kit/formats';
 import { Note } from '../kit/Note';
 import { currentUser, getWarehouseId } from '../link/session';
-import { reconnecterMaintenant } from '../link/wifiProbes';
+import { reconnecterMaintenant } from '../link/wifi/wifiProbes';
 import { smallRemainderThreshold } from '../slips/restesArrondi';
 import type { ReceiptsState } from './receiptsPass';
 import type { LigneBilan } from './remainderReports';

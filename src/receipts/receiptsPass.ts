@@ -1,9 +1,9 @@
 import { derniereLecture } from '../kit/reads/derniereLecture';
 import { createScreenState } from '../kit/screenState';
 import type { Confirm } from '../kit/sheets/ConfirmProvider';
-import { etatLiaison } from '../link/etatWifi';
 import { platform, type Stop } from '../link/platform';
 import { currentUser, type MobileUser } from '../link/session';
+import { etatLiaison } from '../link/wifi/etatWifi';
 import { can } from '../shell/rights';
 import { copieDurableRefusee, waitForTakeOver } from './durableCopy';
 import type { OfflinePayment } from './offlinePayment';

@@ -1,10 +1,10 @@
-import { readWholeSlip, type WholeSlip } from '../collection/readWholeSlip';
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriaryCentimes as money } from '../kit/formats';
 import { isTrue } from '../kit/reads/recordValues';
 import { isMissing } from '../link/errors';
 import { platform } from '../link/platform';
 import { currentUser } from '../link/session';
+import { readWholeSlip, type WholeSlip } from '../slips/readWholeSlip';
 import { soldesBordereau } from '../slips/slipBalances';
 import type { SettlementSlip, SlipDocument } from '../slips/slipRecord';
 import { loadSplitRuleSince } from '../slips/splitRuleSetting';

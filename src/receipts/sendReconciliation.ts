@@ -1,4 +1,3 @@
-import { noteRecorded } from '../collection/recordedSinceRead';
 import { erreurPeutEtreEnregistree } from '../journal/delivery';
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatDate } from '../kit/formats';
@@ -9,6 +8,7 @@ import { cleDepuisTexte, cleEtape } from '../link/keys';
 import { platform } from '../link/platform';
 import { msgSessionExpired } from '../link/serverTexts';
 import { signInNumber } from '../link/session';
+import { noteRecorded } from '../slips/recordedSinceRead';
 import type { SettlementSlip, SlipDocument } from '../slips/slipRecord';
 import { marquerBordereauxPerimes } from '../slips/slipsStore';
 import { attendreCopieDurable, copieDurableRefusee } from './durableCopy';

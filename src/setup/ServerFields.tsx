@@ -1,7 +1,7 @@
 import { type InputHTMLAttributes, useEffect, useState } from 'react';
 import { FieldFrame } from '../kit/fields/Field';
 import { Code } from '../kit/Num';
-import { codeDeControle } from '../link/wifiLocal';
+import { codeDeControle } from '../link/wifi/wifiLocal';
 import './ServerFields.css';
 
 interface FieldProps {

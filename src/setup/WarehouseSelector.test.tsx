@@ -7,8 +7,8 @@ import type { TestPhone } from '../../tests/support/phone';
 import { late } from '../../tests/support/serverAnswers';
 import { createWifiPhone } from '../../tests/support/wifi';
 import { ConfirmProvider } from '../kit/sheets/ConfirmProvider';
-import { changerEtatWifi } from '../link/etatWifi';
 import { installPlatform } from '../link/platform';
+import { changerEtatWifi } from '../link/wifi/etatWifi';
 import { WarehouseSelector } from './WarehouseSelector';
 
 const apiRequest = vi.fn();

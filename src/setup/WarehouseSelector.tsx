@@ -7,7 +7,7 @@ import { messageErreurAvecConseil } from '../kit/reads/erreurLecture';
 import { isTrue } from '../kit/reads/recordValues';
 import type { Warehouse } from '../kit/warehouses';
 import { clearSession, currentUser } from '../link/session';
-import { displayName } from './identity';
+import { displayName } from './profile/identity';
 import { useWarehouseChoice } from './warehouseChoice';
 import { useWayOut } from './wayOut';
 import './WarehouseSelector.css';

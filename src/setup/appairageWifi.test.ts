@@ -14,7 +14,7 @@ async function start(options: Parameters<typeof createWifiPhone>[0] = { config: 
   phone.local.delete('zuvi.mobile.pairingToken');
   vi.resetModules();
   (await import('../link/platform')).installPlatform(phone.platform);
-  return { phone, wifi, ...(await import('./appairageWifi')), ...(await import('../link/etatWifi')) };
+  return { phone, wifi, ...(await import('./appairageWifi')), ...(await import('../link/wifi/etatWifi')) };
 }
 
 const SERVER = { host: '192.168.1.10', port: 3443, empreinte: CERTIFICATE };

@@ -1,11 +1,17 @@
-import { marquerWifiOk } from '../link/etatWifi';
 import { platform } from '../link/platform';
-import { type BridgeCode, lanProbe, lanRequest, parseObject } from '../link/pontLan';
-import { lireCodeServeur, oublierCodeServeur } from '../link/relay';
+import { lireCodeServeur, oublierCodeServeur } from '../link/relay/relay';
 import { messageErreurApi } from '../link/serverTexts';
 import { getMachineId, modeleTelephone, setPairingToken } from '../link/session';
-import { codeDeControle, enregistrerWifiLocal, lireChemin, lireWifiLocal, parseAdresseWifi } from '../link/wifiLocal';
-import { reglerChemin } from '../link/wifiProbes';
+import { marquerWifiOk } from '../link/wifi/etatWifi';
+import { type BridgeCode, lanProbe, lanRequest, parseObject } from '../link/wifi/pontLan';
+import {
+  codeDeControle,
+  enregistrerWifiLocal,
+  lireChemin,
+  lireWifiLocal,
+  parseAdresseWifi,
+} from '../link/wifi/wifiLocal';
+import { reglerChemin } from '../link/wifi/wifiProbes';
 import {
   messageCertificatCourt,
   messageErreurWifi,
@@ -13,7 +19,7 @@ import {
   msgErreurTls,
   msgServeurAncien,
   msgTelephonesWifiDesactives,
-} from '../link/wifiTexts';
+} from '../link/wifi/wifiTexts';
 
 /** A server computer on the Wi-Fi, recognised by its certificate. */
 export interface WifiServer {

@@ -1,4 +1,4 @@
-import type { EtatLiaison } from '../link/etatWifi';
+import type { EtatLiaison } from '../link/wifi/etatWifi';
 import {
   msgAutreAppareil,
   msgDelaiServeur,
@@ -6,7 +6,7 @@ import {
   msgPasDeWifi,
   msgPortFerme,
   msgServeurAncien,
-} from '../link/wifiTexts';
+} from '../link/wifi/wifiTexts';
 
 /** What the phone knows of its Wi-Fi besides the state. */
 interface WifiFacts {

@@ -1,5 +1,5 @@
-import { lireCodeServeur } from '../link/relay';
-import { lireWifiLocal } from '../link/wifiLocal';
+import { lireCodeServeur } from '../link/relay/relay';
+import { lireWifiLocal } from '../link/wifi/wifiLocal';
 
 /** By what the phone recognises its server computer; empty texts for what it does not know. */
 export interface KnownServer {

@@ -1,8 +1,8 @@
 import { restartApplication } from '../kit/reads/caches';
 import type { ConfirmOptions } from '../kit/sheets/ConfirmProvider';
 import { reinitialiserTelephone } from '../link/account';
-import { lireCodeServeur } from '../link/relay';
-import { wifiLocalConfigure } from '../link/wifiLocal';
+import { lireCodeServeur } from '../link/relay/relay';
+import { wifiLocalConfigure } from '../link/wifi/wifiLocal';
 
 /** Asked before the phone forgets its server computer; it says what will have to be typed again. */
 export function reconfigureQuestion(page: 'sign-in' | 'profile'): ConfirmOptions {

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
 import { createWifiPhone, wifiConfig } from '../../tests/support/wifi';
-import { changerEtatWifi } from '../link/etatWifi';
 import { installPlatform } from '../link/platform';
-import type { WifiState } from '../link/probe';
-import { msgCertificatChange, msgCertificatChangeCourt } from '../link/wifiTexts';
+import { changerEtatWifi } from '../link/wifi/etatWifi';
+import type { WifiState } from '../link/wifi/probe';
+import { msgCertificatChange, msgCertificatChangeCourt } from '../link/wifi/wifiTexts';
 import { lireNomsRecents } from './recentNames';
 import { readSignInLink, signIn } from './signIn';
 

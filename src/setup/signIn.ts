@@ -1,12 +1,12 @@
 import type { IconName } from '../kit/icons';
 import { login } from '../link/account';
 import { messageOf } from '../link/errors';
-import { etatLiaison, relaiEnDifficulte } from '../link/etatWifi';
-import { pontLanPresent } from '../link/pontLan';
-import { isRelayConnected, lireCodeServeur } from '../link/relay';
+import { isRelayConnected, lireCodeServeur } from '../link/relay/relay';
 import { clearLogoutReason } from '../link/session';
-import { wifiLocalConfigure } from '../link/wifiLocal';
-import { messageCertificatCourt } from '../link/wifiTexts';
+import { etatLiaison, relaiEnDifficulte } from '../link/wifi/etatWifi';
+import { pontLanPresent } from '../link/wifi/pontLan';
+import { wifiLocalConfigure } from '../link/wifi/wifiLocal';
+import { messageCertificatCourt } from '../link/wifi/wifiTexts';
 import { retenirNomRecent } from './recentNames';
 
 /** Signs the user in. Gives the sentence to show when that fails. */

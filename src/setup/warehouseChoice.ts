@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { sortByName } from '../kit/nameOrder';
+import { sortByName } from '../kit/lists/nameOrder';
 import { useReloadOnReconnect } from '../kit/online';
 import { isTrue } from '../kit/reads/recordValues';
 import { useRead } from '../kit/reads/useRead';

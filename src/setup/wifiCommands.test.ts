@@ -24,9 +24,9 @@ async function open({ sansSession = false } = {}) {
   (await import('../link/platform')).installPlatform(phone.platform);
   const { pairPhone, login } = await import('../link/account');
   const link = {
-    ...(await import('../link/relay')),
-    ...(await import('../link/wifiLocal')),
-    ...(await import('../link/etatWifi')),
+    ...(await import('../link/relay/relay')),
+    ...(await import('../link/wifi/wifiLocal')),
+    ...(await import('../link/wifi/etatWifi')),
   };
   stop = (await import('../link/startLink')).startLink();
   link.enregistrerCodeServeur(business.room);

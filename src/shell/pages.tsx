@@ -39,12 +39,12 @@ export const PAGES = {
   '/fournisseurs/:id/bordereaux/:settlementId': lazyPage(
     async () => (await import('../supplier-settlements/SupplierSettlementDetail')).SupplierSettlementDetail,
   ),
-  '/mouvements-stock': lazyPage(async () => (await import('../stock/StockMovementsList')).StockMovementsList),
+  '/mouvements-stock': lazyPage(async () => (await import('../stock/movements/StockMovementsList')).StockMovementsList),
   '/encaissements': lazyPage(async () => (await import('../receipts/EncaissementsList')).EncaissementsList),
-  '/inventaire': lazyPage(async () => (await import('../stock/InventaireListe')).InventaireListe),
-  '/inventaire/:id': lazyPage(async () => (await import('../stock/InventaireFiche')).InventaireFiche),
-  '/casse': lazyPage(async () => (await import('../stock/CasseListe')).CasseListe),
-  '/casse/:id': lazyPage(async () => (await import('../stock/CasseFiche')).CasseFiche),
-  '/profil': lazyPage(async () => (await import('../setup/Profile')).Profile),
+  '/inventaire': lazyPage(async () => (await import('../stock/counts/InventaireListe')).InventaireListe),
+  '/inventaire/:id': lazyPage(async () => (await import('../stock/counts/InventaireFiche')).InventaireFiche),
+  '/casse': lazyPage(async () => (await import('../stock/breakage/CasseListe')).CasseListe),
+  '/casse/:id': lazyPage(async () => (await import('../stock/breakage/CasseFiche')).CasseFiche),
+  '/profil': lazyPage(async () => (await import('../setup/profile/Profile')).Profile),
   '/profil/code-presence': lazyPage(async () => (await import('../presence/CodePresence')).CodePresence),
 } satisfies { [path in PagePath]?: ComponentType<PageProps> };

@@ -1,6 +1,6 @@
-import { lireCodeServeur } from '../link/relay';
+import { lireCodeServeur } from '../link/relay/relay';
 import { currentUser, getAuthToken, getPairingToken, getWarehouseId } from '../link/session';
-import { wifiLocalConfigure } from '../link/wifiLocal';
+import { wifiLocalConfigure } from '../link/wifi/wifiLocal';
 
 export type RootScreen = 'setup' | 'sign-in' | 'warehouse' | 'pages';
 

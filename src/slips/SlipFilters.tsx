@@ -1,5 +1,5 @@
-import { FilterBar } from '../kit/FilterBar';
-import { TabBar } from '../kit/TabBar';
+import { FilterBar } from '../kit/lists/FilterBar';
+import { TabBar } from '../kit/lists/TabBar';
 import type { StatusFilter } from './slipList';
 import type { AmountFilter } from './slipRecord';
 

@@ -1,8 +1,8 @@
 import { memo, type RefObject } from 'react';
 import { CLIENT_PALETTE, COLORS } from '../kit/colors';
-import { useEntrance } from '../kit/entrance';
 import { formatAriary, formatDateHeure } from '../kit/formats';
-import { ListCard } from '../kit/ListCard';
+import { useEntrance } from '../kit/lists/entrance';
+import { ListCard } from '../kit/lists/ListCard';
 import { Name } from '../kit/Num';
 import { type ServerSlip, slipStatusChip } from './slipRecord';
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
-import { useOpening } from '../kit/entrance';
-import { type ListPlace, LongList } from '../kit/LongList';
+import { useOpening } from '../kit/lists/entrance';
+import { type ListPlace, LongList } from '../kit/lists/LongList';
 import { useLatest } from '../kit/useLatest';
 import { onApproach } from './approach';
 import { ROW_PX } from './listViewState';

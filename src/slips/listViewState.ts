@@ -1,7 +1,7 @@
 /** How the slip list was left, so that coming back from a slip shows it at the same place. */
 import { useCallback, useEffect, useMemo, useRef } from 'react';
 import { toNumber } from '../kit/cents';
-import type { ListPlace } from '../kit/LongList';
+import type { ListPlace } from '../kit/lists/LongList';
 import { useLatest } from '../kit/useLatest';
 import { age, platform, type Stop } from '../link/platform';
 import type { StatusFilter } from './slipList';

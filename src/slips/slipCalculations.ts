@@ -1,7 +1,7 @@
 /** What a slip shows beside its balances: the money received, the history of its documents, the packaging still out. */
 import { roundToCent, sameAmount, toNumber } from '../kit/cents';
 import { roundTo } from '../kit/formats';
-import { nameOrder } from '../kit/nameOrder';
+import { nameOrder } from '../kit/lists/nameOrder';
 import { isTrue, recordsOf } from '../kit/reads/recordValues';
 import { estPaiementArrondi, type PartAmounts } from './restesArrondi';
 import {

@@ -3,9 +3,9 @@
 import { bordereauDansEntrepot } from '../client-records/clientMatching';
 import type { Client } from '../client-records/clientRecord';
 import { toNumber } from '../kit/cents';
-import { nameOrder } from '../kit/nameOrder';
+import { nameOrder } from '../kit/lists/nameOrder';
+import { normaliserRecherche } from '../kit/lists/search';
 import { remembered } from '../kit/remembered';
-import { normaliserRecherche } from '../kit/search';
 import { type AmountFilter, estEnLitige, matchesAmountFilter, type ServerSlip } from './slipRecord';
 
 type Slips = readonly ServerSlip[];

@@ -3,7 +3,7 @@ import { clientOfSlip } from '../client-records/clientMatching';
 import type { Client } from '../client-records/clientRecord';
 import { saveClientsDirectory } from '../client-records/clientsDirectory';
 import { lireClientsAvecRelance } from '../client-records/readClients';
-import { nameOrder } from '../kit/nameOrder';
+import { nameOrder } from '../kit/lists/nameOrder';
 import { recordPath } from '../kit/reads/reads';
 import { recordsOf } from '../kit/reads/recordValues';
 import { createScreenState, useScreenState } from '../kit/screenState';

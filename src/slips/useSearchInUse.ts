@@ -1,5 +1,5 @@
 import { type FocusEvent, useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { abonnerRechercheEnTete, isHeaderSearchOpen } from '../kit/headerSearch';
+import { abonnerRechercheEnTete, isHeaderSearchOpen } from '../kit/lists/headerSearch';
 import { platform, type Stop } from '../link/platform';
 
 /** A tap on a row takes the focus from the field: nothing may move under the finger until the tap is over. */

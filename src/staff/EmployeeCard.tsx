@@ -1,9 +1,9 @@
 import { memo, type RefObject } from 'react';
 import { IconButton } from '../kit/Button';
 import { Chip } from '../kit/Chip';
-import { useEntrance } from '../kit/entrance';
 import { formatAriary, formatDateHeure } from '../kit/formats';
-import { ListCard } from '../kit/ListCard';
+import { useEntrance } from '../kit/lists/entrance';
+import { ListCard } from '../kit/lists/ListCard';
 import { Name, Num } from '../kit/Num';
 import { EMPLOYEE_STATUSES, type Employee, employeeName, employeeStatus } from './employeeRecord';
 import { Position } from './Position';

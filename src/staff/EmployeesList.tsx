@@ -1,12 +1,12 @@
 import { useCallback, useMemo, useState } from 'react';
 import { IconButton, RoundButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
-import { FilterBar } from '../kit/FilterBar';
 import { useGo } from '../kit/go';
-import { ListSkeleton } from '../kit/ListSkeleton';
+import { FilterBar } from '../kit/lists/FilterBar';
+import { ListSkeleton } from '../kit/lists/ListSkeleton';
+import { PullToRefresh } from '../kit/lists/PullToRefresh';
 import { Name } from '../kit/Num';
 import { PageHeader } from '../kit/PageHeader';
-import { PullToRefresh } from '../kit/PullToRefresh';
 import { ReadView } from '../kit/reads/ReadView';
 import { useRead } from '../kit/reads/useRead';
 import { useSearchState, useSessionState } from '../kit/sessionState';

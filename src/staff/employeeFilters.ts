@@ -1,4 +1,4 @@
-import { normaliserRecherche } from '../kit/search';
+import { normaliserRecherche } from '../kit/lists/search';
 import { type Employee, type EmployeeStatus, employeeName, employeeStatus } from './employeeRecord';
 
 export interface EmployeeFilters {

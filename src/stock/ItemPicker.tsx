@@ -1,13 +1,13 @@
 import { useCallback, useMemo, useState } from 'react';
 import { EmptyState } from '../kit/EmptyState';
-import { FilterBar } from '../kit/FilterBar';
 import { SearchField } from '../kit/fields/SearchField';
-import { LongList } from '../kit/LongList';
+import { FilterBar } from '../kit/lists/FilterBar';
+import { LongList } from '../kit/lists/LongList';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { OptionRow } from '../kit/sheets/PickerSheet';
 import { useLatest } from '../kit/useLatest';
+import type { FollowedItem } from './movements/useMovements';
 import { ITEM_TYPE_TABS, ITEM_TYPES, type ItemTypeTab } from './stockItems';
-import type { FollowedItem } from './useMovements';
 
 interface ItemPickerProps {
   items: readonly FollowedItem[];

@@ -3,9 +3,9 @@ import { Chip } from '../kit/Chip';
 import { Name, Num } from '../kit/Num';
 import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
-import type { ReponseMouvement } from './comptageApi';
-import type { MovementQuestion as Question } from './countEntry';
-import { decrireMouvement, textesQuestionMouvement, titreMouvementPendant } from './countTexts';
+import type { ReponseMouvement } from './counts/comptageApi';
+import type { MovementQuestion as Question } from './counts/countEntry';
+import { decrireMouvement, textesQuestionMouvement, titreMouvementPendant } from './counts/countTexts';
 
 interface MovementQuestionProps {
   /** Of the article. */

@@ -2,9 +2,9 @@ import { SmallButton } from '../kit/Button';
 import { Icon } from '../kit/icons';
 import { Note } from '../kit/Note';
 import { Code, Num } from '../kit/Num';
-import type { OuvertureLigne } from './comptageApi';
-import type { CountEntryState } from './countEntry';
-import { alreadyCounted, avertissementsPaniers, messageComptageHorsLigne, transferWarnings } from './countTexts';
+import type { OuvertureLigne } from './counts/comptageApi';
+import type { CountEntryState } from './counts/countEntry';
+import { alreadyCounted, avertissementsPaniers, messageComptageHorsLigne, transferWarnings } from './counts/countTexts';
 
 interface OpeningStateProps {
   enLigne: boolean;

@@ -1,13 +1,13 @@
 /* What is entered on the fiches of the stock stands there once, also when its user leaves before the answer. */
 import { expect, test } from 'vitest';
 import { startCollector } from '../../tests/support/collector';
-import type { LigneCasse } from './casseApi';
+import type { LigneCasse } from './breakage/casseApi';
 
 const start = () =>
   startCollector(
     async () => ({
-      ...(await import('./breakageEntry')),
-      ...(await import('./casseApi')),
+      ...(await import('./breakage/breakageEntry')),
+      ...(await import('./breakage/casseApi')),
       ...(await import('./createFicheOnce')),
     }),
     'comptage',

@@ -1,10 +1,10 @@
 import type { IconName } from '../kit/icons';
-import { nameOrder, sortByName } from '../kit/nameOrder';
+import { nameOrder, sortByName } from '../kit/lists/nameOrder';
 import { listOf } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import type { Bottle, Crate, Product } from '../products/productRecord';
-import type { ItemType } from './movementKinds';
-import type { FollowedItem } from './useMovements';
+import type { ItemType } from './movements/movementKinds';
+import type { FollowedItem } from './movements/useMovements';
 
 /** What can lie in a warehouse, by kind. */
 export const ITEM_TYPES: Record<ItemType, { label: string; icon: IconName }> = {

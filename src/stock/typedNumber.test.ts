@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { createPhone } from '../../tests/support/phone';
 import { installPlatform } from '../link/platform';
-import { ligneCasseEnregistrable, titreFicheCasse, verrouLigneCasse } from './breakageTexts';
-import type { LigneCasse } from './casseApi';
+import { ligneCasseEnregistrable, titreFicheCasse, verrouLigneCasse } from './breakage/breakageTexts';
+import type { LigneCasse } from './breakage/casseApi';
 import { estCorrection, inverserSigne, normaliserNombreSaisi, nouvelleSaisieId } from './typedNumber';
 
 test.each([

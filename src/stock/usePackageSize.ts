@@ -2,8 +2,8 @@ import { recordsOf } from '../kit/reads/recordValues';
 import { useRead } from '../kit/reads/useRead';
 import { apiRequest } from '../link/apiRequest';
 import type { Crate, Product } from '../products/productRecord';
-import type { LigneInventaire } from './comptageApi';
-import { tailleColis } from './countLines';
+import type { LigneInventaire } from './counts/comptageApi';
+import { tailleColis } from './counts/countLines';
 
 /** How many units a package of a line's article holds. Without the catalogue the editor has one button less. */
 export function usePackageSize(): (line: LigneInventaire) => number | undefined {

@@ -5,7 +5,7 @@ import { DetailSection } from '../kit/DetailSection';
 import { formatDateHeure } from '../kit/formats';
 import { tapFeedback } from '../kit/gestures';
 import { Icon, type IconName } from '../kit/icons';
-import { LongList } from '../kit/LongList';
+import { LongList } from '../kit/lists/LongList';
 import { Name, Num } from '../kit/Num';
 import { CREDIT_NOTE_LABELS, signedAmount } from '../purchasing/documentLabels';
 import type { SupplierDocument } from '../purchasing/supplierRecord';

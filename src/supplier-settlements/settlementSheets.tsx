@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useRef } from 'react';
-import { noteRecorded, recordedSinceRead } from '../collection/recordedSinceRead';
 import { DocumentLockBlocker } from '../kit/locks/DocumentLockBlocker';
 import { Name } from '../kit/Num';
 import { platform } from '../link/platform';
 import { SupplierDocumentDetailsSheet } from '../purchasing/SupplierDocumentDetailsSheet';
 import type { Supplier, SupplierDocument } from '../purchasing/supplierRecord';
+import { noteRecorded, recordedSinceRead } from '../slips/recordedSinceRead';
 import { DeletePaymentSheet } from './corrections/DeletePaymentSheet';
 import { verdictDeplacementFacture } from './corrections/invoiceRules';
 import { MoveCreditNoteSheet } from './corrections/MoveCreditNoteSheet';

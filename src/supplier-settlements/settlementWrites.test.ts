@@ -28,7 +28,7 @@ async function buyer() {
     ...(await import('../journal/lostAnswers')),
     ...(await import('../journal/marker')),
     ...(await import('../link/account')),
-    ...(await import('../link/relay')),
+    ...(await import('../link/relay/relay')),
   }));
   application.enregistrerCodeServeur(business.room);
   await application.pairPhone(PRACTICE_SECRET);

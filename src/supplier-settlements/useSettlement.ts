@@ -1,11 +1,11 @@
 import { type RefObject, useCallback, useMemo, useRef } from 'react';
-import { beginSlipRead, isPastRead, noteRecorded } from '../collection/recordedSinceRead';
 import { sameJson } from '../journal/marker';
 import { useRead } from '../kit/reads/useRead';
 import { useLatest } from '../kit/useLatest';
 import { platform } from '../link/platform';
 import { settlementsOf } from '../purchasing/supplierFilters';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
+import { beginSlipRead, isPastRead, noteRecorded } from '../slips/recordedSinceRead';
 import { isInDoubt } from './documentChanges';
 import {
   type BaseOrder,

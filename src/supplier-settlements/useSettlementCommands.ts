@@ -1,9 +1,9 @@
 import { useCallback } from 'react';
-import { noteRecorded } from '../collection/recordedSinceRead';
 import { useOneAction } from '../journal/useOneAction';
 import { useGo } from '../kit/go';
 import { useLatest } from '../kit/useLatest';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
+import { noteRecorded } from '../slips/recordedSinceRead';
 import {
   askToArchive,
   askToCancel,

@@ -3,7 +3,7 @@ import { DetailSection } from '../kit/DetailSection';
 import { EmptyState } from '../kit/EmptyState';
 import { formatAriary, formatDateHeure } from '../kit/formats';
 import { Icon } from '../kit/icons';
-import { LongList } from '../kit/LongList';
+import { LongList } from '../kit/lists/LongList';
 import { Note } from '../kit/Note';
 import { Name, Num } from '../kit/Num';
 import { QuickActionTile } from '../kit/QuickActionTile';

@@ -3,7 +3,7 @@ import { Name } from '../kit/Num';
 import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { usePermissions } from '../shell/rights';
-import type { TicketPaper } from './printSession';
+import type { TicketPaper } from './sessions/printSession';
 import type { Treasury } from './treasuryRecord';
 
 interface TreasuryMenuProps {

@@ -8,7 +8,7 @@ import { formatAriary, formatDateHeure } from '../kit/formats';
 import { onTap } from '../kit/gestures';
 import { CANCEL_TRANSFER } from '../kit/homonyms';
 import { Icon, type IconName } from '../kit/icons';
-import { ListCard } from '../kit/ListCard';
+import { ListCard } from '../kit/lists/ListCard';
 import { Name, Num } from '../kit/Num';
 import { isTrue } from '../kit/reads/recordValues';
 import { type Treasury, type TreasuryMovement, type TreasuryTransfer, treasuryType } from './treasuryRecord';

@@ -1,13 +1,13 @@
 import { isTrue } from '../kit/reads/recordValues';
-import { CloseTreasurySheet } from './CloseTreasurySheet';
+import { TreasuryMovementSheet } from './cash-entries/TreasuryMovementSheet';
+import { TreasuryTransferSheet } from './cash-entries/TreasuryTransferSheet';
 import type { useTreasuryDeletion } from './deleteTreasury';
-import { OpenTreasurySheet } from './OpenTreasurySheet';
-import { printSessionReceipt } from './printSession';
+import { CloseTreasurySheet } from './sessions/CloseTreasurySheet';
+import { OpenTreasurySheet } from './sessions/OpenTreasurySheet';
+import { printSessionReceipt } from './sessions/printSession';
 import { TransferDecisionSheet } from './TransferDecisionSheet';
 import { TreasuryFormSheet } from './TreasuryFormSheet';
 import { TreasuryConfigSheet, TreasuryPrintSheet } from './TreasuryMenus';
-import { TreasuryMovementSheet } from './TreasuryMovementSheet';
-import { TreasuryTransferSheet } from './TreasuryTransferSheet';
 import type { Treasury, TreasuryMovement, TreasuryTransfer } from './treasuryRecord';
 import type { TransferAction } from './treasuryWrites';
 import { resetTreasuriesCache } from './useTreasuries';

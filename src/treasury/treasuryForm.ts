@@ -1,6 +1,6 @@
 /** What the form of a treasury reads, checks and saves. */
 import { type NewEntry, storeOnce } from '../journal/storeOnce';
-import { sortByName } from '../kit/nameOrder';
+import { sortByName } from '../kit/lists/nameOrder';
 import { recordPath } from '../kit/reads/reads';
 import { isList, isTrue, recordsOf, withTexts } from '../kit/reads/recordValues';
 import type { Warehouse } from '../kit/warehouses';

@@ -1,6 +1,6 @@
 import type { Tone } from '../kit/colors';
 import type { IconName } from '../kit/icons';
-import { nameOrder } from '../kit/nameOrder';
+import { nameOrder } from '../kit/lists/nameOrder';
 import { isTrue, parseList } from '../kit/reads/recordValues';
 import type { MobileUser } from '../link/session';
 

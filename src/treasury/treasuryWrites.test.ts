@@ -16,7 +16,7 @@ beforeEach(async () => {
 async function startOffice() {
   const load = async () => ({
     ...(await import('./treasuryWrites')),
-    ...(await import('./cashEntries')),
+    ...(await import('./cash-entries/cashEntries')),
     ...(await import('../journal/marker')),
   });
   const { phone, business, app, answerTo } = await startCollector(load, 'admin');

@@ -8,13 +8,13 @@ import { sameAmount, toNumber } from '../kit/cents';
 import { isTrue } from '../kit/reads/recordValues';
 import { apiRequest } from '../link/apiRequest';
 import { avecRelance } from '../link/avecRelance';
-import type { TreasuryCloseRequest } from './banknotes';
 import {
   type ChangeFinding,
   caisseFermeeDepuis,
   caisseOuverteDepuis,
   decisionTransfertAppliquee,
 } from './earlierEntries';
+import type { TreasuryCloseRequest } from './sessions/banknotes';
 import type { Treasury, TreasuryTransfer } from './treasuryRecord';
 
 export const treasuryOperation = (name: string, body: object, idempotencyKey: string): Promise<unknown> =>

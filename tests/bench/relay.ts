@@ -1,6 +1,6 @@
 import { gunzipSync, gzipSync } from 'node:zlib';
 import { installPlatform } from '../../src/link/platform';
-import { RelayConnection } from '../../src/link/RelayConnection';
+import { RelayConnection } from '../../src/link/relay/RelayConnection';
 import { createPhone } from '../support/phone';
 import { type Measurement, median } from './measurement';
 

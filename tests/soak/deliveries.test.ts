@@ -1,7 +1,7 @@
 import fc from 'fast-check';
 import { beforeAll, expect, test } from 'vitest';
 import type { Envelope } from '../../dev-server/core';
-import type { StockTransfer } from '../../src/deliveries/stockTransfer';
+import type { StockTransfer } from '../../src/deliveries/transfers/stockTransfer';
 import type { DocumentLine, Order } from '../../src/orders/orderRecord';
 import { signIn } from '../support/business';
 import { bundle } from './bundle';

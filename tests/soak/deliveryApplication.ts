@@ -1,13 +1,13 @@
 import './install';
 
-import type { ConversionResult } from '../../src/deliveries/confirmDelivery';
-import { createConversion } from '../../src/deliveries/conversion';
-import { RECEPTION, receiveTransfer } from '../../src/deliveries/receiveTransfer';
-import type { StockTransfer } from '../../src/deliveries/stockTransfer';
+import type { ConversionResult } from '../../src/deliveries/conversion/confirmDelivery';
+import { createConversion } from '../../src/deliveries/conversion/conversion';
+import { RECEPTION, receiveTransfer } from '../../src/deliveries/transfers/receiveTransfer';
+import type { StockTransfer } from '../../src/deliveries/transfers/stockTransfer';
 import { holdEcriture } from '../../src/journal/marker';
 import { createGuard } from '../../src/journal/useGuardedSend';
 import { login } from '../../src/link/account';
-import { etatLiaison } from '../../src/link/etatWifi';
+import { etatLiaison } from '../../src/link/wifi/etatWifi';
 import type { Order } from '../../src/orders/orderRecord';
 import { startPhone } from '../../src/startPhone';
 

@@ -1,8 +1,9 @@
 import type { Treasury } from '../../dev-server/areas/cashBook';
-import { changeDispute, disputeKind } from '../../src/collection/changeDispute';
-import { ATTACH, attachNote } from '../../src/collection/deliveryNotes';
+import { changeDispute, disputeKind } from '../../src/collection/changes/changeDispute';
+import { ATTACH, attachNote } from '../../src/collection/changes/deliveryNotes';
+import { RESCHEDULE, rescheduleSlip } from '../../src/collection/changes/rescheduleSlip';
+import { readSlipToChange } from '../../src/collection/changes/slipChange';
 import { openPayment } from '../../src/collection/payments/paymentSession';
-import { RESCHEDULE, rescheduleSlip } from '../../src/collection/rescheduleSlip';
 import {
   creditNoteId,
   type ReturnKind,
@@ -10,7 +11,6 @@ import {
   returnWrite,
   THIS_RETURN,
 } from '../../src/collection/returns/returnWrite';
-import { readSlipToChange } from '../../src/collection/slipChange';
 import { watchEarlierSend } from '../../src/journal/earlierSend';
 import { type EcritureForm, holdEcriture, type MarqueEcriture } from '../../src/journal/marker';
 import {
@@ -29,9 +29,9 @@ import { currentUser } from '../../src/link/session';
 import { verifierDansBordereau } from '../../src/slips/documentsOnSlip';
 import { type PartSums, SLIP_PARTS } from '../../src/slips/slipParts';
 import type { SettlementSlip } from '../../src/slips/slipRecord';
-import { createBreakageEntry, readBreakageFiche } from '../../src/stock/breakageEntry';
-import { createCountEntry } from '../../src/stock/countEntry';
-import { CASH_MOVEMENT, type CashEntryKind, recordEntry, TRANSFER } from '../../src/treasury/cashEntries';
+import { createBreakageEntry, readBreakageFiche } from '../../src/stock/breakage/breakageEntry';
+import { createCountEntry } from '../../src/stock/counts/countEntry';
+import { CASH_MOVEMENT, type CashEntryKind, recordEntry, TRANSFER } from '../../src/treasury/cash-entries/cashEntries';
 import { closeTreasury, decideTransfer, openTreasury } from '../../src/treasury/treasuryWrites';
 import { advance, payslip } from './payrollForms';
 import { supplierPayment } from './supplierPayment';

@@ -3,8 +3,8 @@ import './install';
 import { createGuard } from '../../src/journal/useGuardedSend';
 import { login } from '../../src/link/account';
 import { createOrderEntry } from '../../src/orders/orderEntry';
-import { createOrderSave } from '../../src/orders/orderSave';
-import { MSG_REPONSE_PERDUE } from '../../src/orders/orderSaveTexts';
+import { createOrderSave } from '../../src/orders/sending/orderSave';
+import { MSG_REPONSE_PERDUE } from '../../src/orders/sending/orderSaveTexts';
 import { startPhone } from '../../src/startPhone';
 
 // The running application, as far as somebody who takes orders uses it. Each start evaluates this file anew.

@@ -14,7 +14,7 @@ export async function startCollector<Loaded extends object>(load: () => Promise<
   const start = () =>
     startApplication(phone, async () => ({
       ...(await import('../../src/link/account')),
-      ...(await import('../../src/link/relay')),
+      ...(await import('../../src/link/relay/relay')),
       ...(await load()),
     }));
   let app = await start();

@@ -1,6 +1,6 @@
 import type { LanCall, LanResult } from '../../dev-server/bridges';
 import { createLanBridge, lanSwitches } from '../../dev-server/browser/lanBridge';
-import type { WifiLocalConfig } from '../../src/link/wifiLocal';
+import type { WifiLocalConfig } from '../../src/link/wifi/wifiLocal';
 import { createPhone } from './phone';
 
 export const CERTIFICATE = 'c'.repeat(64);

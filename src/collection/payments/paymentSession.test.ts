@@ -20,8 +20,8 @@ async function collector() {
   const started = await startCollector(async () => ({
     ...(await import('./paymentSession')),
     ...(await import('../confirmDue')),
-    ...(await import('../readWholeSlip')),
-    ...(await import('../recordedSinceRead')),
+    ...(await import('../../slips/readWholeSlip')),
+    ...(await import('../../slips/recordedSinceRead')),
     ...(await import('../../link/session')),
   }));
   const { phone, business, app, answerTo } = started;

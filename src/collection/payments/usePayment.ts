@@ -1,10 +1,10 @@
 /* What one opening of the payment sheet keeps. */
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { useLatest } from '../../kit/useLatest';
+import { noteRecorded } from '../../slips/recordedSinceRead';
 import { type RoundingTerms, readRoundingTerms, TERMS_TO_READ } from '../../slips/roundingTerms';
 import type { Parts, SlipPart } from '../../slips/slipParts';
 import type { SettlementSlip } from '../../slips/slipRecord';
-import { noteRecorded } from '../recordedSinceRead';
 import type { PaymentKind } from './paymentMarker';
 import { sayCollected, sayPaidBack } from './paymentOutcomes';
 import { openPayment } from './paymentSession';

@@ -4,7 +4,7 @@ import { EmptyState } from '../../kit/EmptyState';
 import { QuantityStepper } from '../../kit/fields/QuantityStepper';
 import { SearchField } from '../../kit/fields/SearchField';
 import { formatAriary } from '../../kit/formats';
-import { LongList } from '../../kit/LongList';
+import { LongList } from '../../kit/lists/LongList';
 import { Note } from '../../kit/Note';
 import { Name, Num } from '../../kit/Num';
 import { useRead } from '../../kit/reads/useRead';

@@ -6,8 +6,8 @@ import { createPhone, type TestPhone } from '../../../tests/support/phone';
 import { ErreurApi } from '../../link/errors';
 import { installPlatform } from '../../link/platform';
 import type { SettlementSlip } from '../../slips/slipRecord';
+import { useSlip } from '../../slips/useSlip';
 import { confirmDue } from '../confirmDue';
-import { useSlip } from '../useSlip';
 import { useReturnSend } from './ReturnFrame';
 import { returnedLine } from './returnWrite';
 

@@ -9,11 +9,11 @@ import { formatAriary } from '../../kit/formats';
 import { Num } from '../../kit/Num';
 import { TotalLine } from '../../kit/TotalLine';
 import { verifierDansBordereau } from '../../slips/documentsOnSlip';
+import { noteRecorded } from '../../slips/recordedSinceRead';
 import { SlipSubject } from '../../slips/SlipSubject';
+import type { SlipReading } from '../../slips/useSlip';
+import type { SlipChangeSheetProps } from '../changes/slipChange';
 import { confirmReturnable } from '../confirmDue';
-import { noteRecorded } from '../recordedSinceRead';
-import type { SlipChangeSheetProps } from '../slipChange';
-import type { SlipReading } from '../useSlip';
 import { creditNoteId, type ReturnEntry, type ReturnKind, returnWrite, THIS_RETURN } from './returnWrite';
 
 export interface ReturnSheetProps extends SlipChangeSheetProps {

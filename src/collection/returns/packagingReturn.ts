@@ -1,7 +1,7 @@
 /* The bottles and crates that a customer may bring back: all that carry a deposit, sold on his slip or not. */
 import { toNumber } from '../../kit/cents';
 import { formatAriary } from '../../kit/formats';
-import { nameOrder } from '../../kit/nameOrder';
+import { nameOrder } from '../../kit/lists/nameOrder';
 import { recordsOf } from '../../kit/reads/recordValues';
 import { apiRequest } from '../../link/apiRequest';
 import type { PackagingAggregate } from '../../slips/slipCalculations';

@@ -1,5 +1,5 @@
 import { toNumber } from '../../kit/cents';
-import { nameOrder } from '../../kit/nameOrder';
+import { nameOrder } from '../../kit/lists/nameOrder';
 import { lignesDocument, type SettlementSlip, type SlipDocument, type SlipLine } from '../../slips/slipRecord';
 
 /**

@@ -3,7 +3,7 @@ import { isMissing } from '../../link/errors';
 import { EmptyState } from '../EmptyState';
 import { formatHeure } from '../formats';
 import { Icon } from '../icons';
-import { ListSkeleton } from '../ListSkeleton';
+import { ListSkeleton } from '../lists/ListSkeleton';
 import { Note, NoteButton } from '../Note';
 import { useReloadOnReconnect } from '../online';
 import { classerErreurLecture, messageErreurAvecConseil, nettoyerMessage } from './erreurLecture';

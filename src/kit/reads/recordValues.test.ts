@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { correspondRecherche, normaliserRecherche } from '../lists/search';
 import { escapeHtml } from '../printing/escapeHtml';
-import { correspondRecherche, normaliserRecherche } from '../search';
 import { isTrue, parseList, withTexts } from './recordValues';
 
 test('lists and flags are read in each form in which they arrive', () => {

@@ -4,9 +4,9 @@ import type { Tone } from '../colors';
 import { SearchField } from '../fields/SearchField';
 import { onTap } from '../gestures';
 import { Icon, type IconName } from '../icons';
-import { LongList } from '../LongList';
+import { LongList } from '../lists/LongList';
+import { searchIn } from '../lists/search';
 import { Name } from '../Num';
-import { searchIn } from '../search';
 import { useLatest } from '../useLatest';
 import { BottomSheet } from './BottomSheet';
 

@@ -5,7 +5,7 @@ import { EmptyState } from '../../kit/EmptyState';
 import { SearchField } from '../../kit/fields/SearchField';
 import { vibrate } from '../../kit/gestures';
 import { Icon } from '../../kit/icons';
-import { LongList } from '../../kit/LongList';
+import { LongList } from '../../kit/lists/LongList';
 import { Num } from '../../kit/Num';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
 import { platform } from '../../link/platform';

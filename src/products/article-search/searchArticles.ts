@@ -1,4 +1,4 @@
-import { nameOrder } from '../../kit/nameOrder';
+import { nameOrder } from '../../kit/lists/nameOrder';
 import type { FamilyNames } from '../families';
 import type { Product } from '../productRecord';
 

@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { NewEntry } from '../../journal/storeOnce';
 import { useRecordForm } from '../../journal/useRecordForm';
+import { TabBar } from '../../kit/lists/TabBar';
 import { texteErreurLecture } from '../../kit/reads/erreurLecture';
 import { type Read, useRead } from '../../kit/reads/useRead';
 import { editTitle, FormSheet } from '../../kit/sheets/FormSheet';
-import { TabBar } from '../../kit/TabBar';
 import { afficherErreurImpression } from '../../kit/toast';
 import { useLatest } from '../../kit/useLatest';
 import type { Supplier } from '../../purchasing/supplierRecord';

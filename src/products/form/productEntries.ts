@@ -1,6 +1,6 @@
 /** The "Général" tab of the product form: its entries, what is wrong with them, and what they are chosen from. */
 import { toNumber } from '../../kit/cents';
-import { sortByName } from '../../kit/nameOrder';
+import { sortByName } from '../../kit/lists/nameOrder';
 import type { PickerOption } from '../../kit/sheets/PickerSheet';
 import type { Supplier } from '../../purchasing/supplierRecord';
 import { famillesIntegrees, libelleFamille, type ProductFamily, trierFamilles } from '../families';

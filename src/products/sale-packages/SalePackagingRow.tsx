@@ -1,7 +1,7 @@
 import { IconButton } from '../../kit/Button';
 import { Chip } from '../../kit/Chip';
+import { RecordRow } from '../../kit/lists/RecordRow';
 import { Name, Num } from '../../kit/Num';
-import { RecordRow } from '../../kit/RecordRow';
 import { isTrue } from '../../kit/reads/recordValues';
 import { formatPrice } from '../amounts';
 import { discountFact } from '../discountFact';

@@ -1,7 +1,7 @@
 /** The packages that a product is sold in: their order, what is wrong with one, and who takes the place of the default. */
 import { toNumber } from '../../kit/cents';
 import { formatNombre } from '../../kit/formats';
-import { nameOrder } from '../../kit/nameOrder';
+import { nameOrder } from '../../kit/lists/nameOrder';
 import { isTrue } from '../../kit/reads/recordValues';
 import type { ProductPackaging } from '../productRecord';
 import { defaultFirst } from '../savedList';

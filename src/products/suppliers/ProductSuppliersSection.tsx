@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { useOneAction } from '../../journal/useOneAction';
 import { IconButton, SmallButton } from '../../kit/Button';
+import { RecordRow } from '../../kit/lists/RecordRow';
 import { Name } from '../../kit/Num';
-import { RecordRow } from '../../kit/RecordRow';
 import { isTrue } from '../../kit/reads/recordValues';
 import { type Read, useRead } from '../../kit/reads/useRead';
 import type { Supplier } from '../../purchasing/supplierRecord';

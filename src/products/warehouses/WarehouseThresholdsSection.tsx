@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { IconButton } from '../../kit/Button';
 import { Icon } from '../../kit/icons';
+import { RecordRow } from '../../kit/lists/RecordRow';
 import { Note } from '../../kit/Note';
 import { Name } from '../../kit/Num';
-import { RecordRow } from '../../kit/RecordRow';
 import { queryCollection, readHealth } from '../../kit/reads/reads';
 import { isFalse } from '../../kit/reads/recordValues';
 import { useRead } from '../../kit/reads/useRead';

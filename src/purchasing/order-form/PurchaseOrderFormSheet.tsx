@@ -1,12 +1,12 @@
 import { useCallback, useEffect, useState } from 'react';
 import { BandeauAvis } from '../../kit/BandeauAvis';
 import { vibrate } from '../../kit/gestures';
+import { TabBar } from '../../kit/lists/TabBar';
 import { DocumentLockBlocker } from '../../kit/locks/DocumentLockBlocker';
 import { Name } from '../../kit/Num';
 import { useScreenState } from '../../kit/screenState';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
 import { SheetHead } from '../../kit/sheets/SheetHead';
-import { TabBar } from '../../kit/TabBar';
 import type { DocumentLine } from '../../orders/orderRecord';
 import { useProductFamilies } from '../../products/useProductFamilies';
 import { usePermissions } from '../../shell/rights';

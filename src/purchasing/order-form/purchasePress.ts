@@ -4,7 +4,7 @@ import { localDayKey } from '../../kit/days';
 import { felt } from '../../kit/gestures';
 import { platform } from '../../link/platform';
 import { safely } from '../../link/safely';
-import { sayFound, texteDejaEnregistre } from '../../orders/orderSaveTexts';
+import { sayFound, texteDejaEnregistre } from '../../orders/sending/orderSaveTexts';
 import { randomBelow } from '../../products/productRecord';
 import { depositsOf, entryFingerprint, type Lines, storedOrderFingerprint } from '../order-lines/orderLines';
 import { refuseLines, validatePurchaseOrder } from '../order-lines/purchaseChecks';

@@ -3,7 +3,7 @@ import { Button } from '../../kit/Button';
 import { EmptyState } from '../../kit/EmptyState';
 import { RadioRows } from '../../kit/fields/RadioRows';
 import { formatAriary } from '../../kit/formats';
-import { LongList } from '../../kit/LongList';
+import { LongList } from '../../kit/lists/LongList';
 import { Note, NoteButton } from '../../kit/Note';
 import { Name, Num } from '../../kit/Num';
 import { texteErreurLecture } from '../../kit/reads/erreurLecture';

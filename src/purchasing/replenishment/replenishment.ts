@@ -1,6 +1,6 @@
 /** What a warehouse runs short of, and how much of it to order from one supplier. It asks nobody and keeps nothing. */
 import { toNumber } from '../../kit/cents';
-import { nameOrder } from '../../kit/nameOrder';
+import { nameOrder } from '../../kit/lists/nameOrder';
 import type { DocumentLine } from '../../orders/orderRecord';
 import {
   appliquerAchatMinimum,

@@ -4,8 +4,8 @@ import { Chip } from '../../kit/Chip';
 import { DetailSection } from '../../kit/DetailSection';
 import { formatAriary, formatDateCourte, formatNombre } from '../../kit/formats';
 import type { IconName } from '../../kit/icons';
+import { RecordRow } from '../../kit/lists/RecordRow';
 import { Name, Num } from '../../kit/Num';
-import { RecordRow } from '../../kit/RecordRow';
 import { isPaidAbsence } from './payrollCalc';
 import {
   type Absence,

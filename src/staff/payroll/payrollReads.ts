@@ -1,4 +1,4 @@
-import { sortByName } from '../../kit/nameOrder';
+import { sortByName } from '../../kit/lists/nameOrder';
 import { listOf, queryCollection, recordOf, recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
 import { ErreurApi, isMissing } from '../../link/errors';

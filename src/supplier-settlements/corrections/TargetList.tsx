@@ -3,9 +3,9 @@ import { SearchField } from '../../kit/fields/SearchField';
 import { formatAriary } from '../../kit/formats';
 import { tapFeedback } from '../../kit/gestures';
 import { Icon } from '../../kit/icons';
-import { LongList } from '../../kit/LongList';
+import { LongList } from '../../kit/lists/LongList';
+import { searchIn } from '../../kit/lists/search';
 import { Name, Num } from '../../kit/Num';
-import { searchIn } from '../../kit/search';
 import type { SupplierSettlement } from '../../purchasing/supplierRecord';
 import { refBordereau, refBordereauDiese } from '../settlementRecord';
 

@@ -1,5 +1,5 @@
 import { toNumber } from '../../kit/cents';
-import { nameOrder } from '../../kit/nameOrder';
+import { nameOrder } from '../../kit/lists/nameOrder';
 import { isTrue } from '../../kit/reads/recordValues';
 import { remembered } from '../../kit/remembered';
 import type { SupplierDocument, SupplierSettlement } from '../../purchasing/supplierRecord';

@@ -1,5 +1,5 @@
 import { toNumber } from '../../kit/cents';
-import { nameOrder } from '../../kit/nameOrder';
+import { nameOrder } from '../../kit/lists/nameOrder';
 import type { DocumentLine } from '../../orders/orderRecord';
 import type { SupplierDocument } from '../../purchasing/supplierRecord';
 
