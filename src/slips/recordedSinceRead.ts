@@ -4,7 +4,6 @@
  */
 import { useState } from 'react';
 import { createScreenState, useScreenState } from '../kit/screenState';
-import { age } from '../link/platform';
 
 interface Recording {
   /** "125 000 Ar encaissé sur BRD0001."; none once the user has seen it, or where he is told elsewhere. */
@@ -42,15 +41,6 @@ export function useRecordedTexts(slipId?: string) {
 
 export const noteRecorded = (slipId: string, text?: string): void =>
   recordings.change({ [slipId]: [...recordedSinceRead(slipId), { text }] });
-
-/** The lock of a slip lapses 90 s after its last renewal, also while the phone lies in a pocket: others may pay from then on. */
-const OLD_MS = 60_000;
-/** Without a lock they may at any time. */
-const OLD_UNLOCKED_MS = 5_000;
-
-/** Whether a read that began at this time may lack something that was recorded on the slip, here or elsewhere. */
-export const isPastRead = (slipId: string, readAt: number, isLocked = true): boolean =>
-  recordedSinceRead(slipId).length > 0 || age(readAt) > (isLocked ? OLD_MS : OLD_UNLOCKED_MS);
 
 /** A read of the slip begins. Its result is called when it has brought the slip, with all that was recorded before. */
 export function beginSlipRead(slipId: string): () => void {

@@ -29,7 +29,7 @@ interface SheetPage {
   supplier: Supplier | undefined;
   documents: readonly SupplierDocument[];
   totals: SupplierSettlementTotals;
-  latest: DocumentsReading['latest'];
+  readBehind: DocumentsReading['readBehind'];
   commands: SettlementCommands;
   onOpen: (sheet: OpenSheet) => void;
   onClose: () => void;
@@ -82,12 +82,12 @@ const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[
   payment: {
     changes: true,
     restsOnDocuments: true,
-    draw: ({ facts, documents: shown, totals, latest, onPartSaved, onSaved, onClose }) => (
+    draw: ({ facts, documents: shown, totals, readBehind, onPartSaved, onSaved, onClose }) => (
       <SupplierPaymentSheet
         settlement={facts.settlement}
         balances={partsOf(totals)}
-        latestBalances={async () => {
-          const documents = await latest();
+        readBalances={async () => {
+          const documents = await readBehind();
           return documents && partsOf(settlementTotals(withoutOwnPayment(facts.settlement.id, shown, documents)));
         }}
         onPartPaid={onPartSaved}
@@ -158,7 +158,8 @@ const SHEETS: { readonly [Name in keyof SheetSubjects]: SheetRule<SheetSubjects[
   },
 };
 
-interface SettlementSheetProps extends Omit<SheetPage, 'latest' | 'onClose' | 'onSaved' | 'onPartSaved' | 'onOpen'> {
+interface SettlementSheetProps
+  extends Omit<SheetPage, 'readBehind' | 'onClose' | 'onSaved' | 'onPartSaved' | 'onOpen'> {
   open: OpenSheet;
   onOpen: (sheet?: OpenSheet) => void;
   reading: DocumentsReading;
@@ -173,7 +174,7 @@ const READ_AFTER_MS = 250;
 export function SettlementSheet({ open, onOpen, reading, onChange, ...shown }: SettlementSheetProps) {
   const { settlement } = shown.facts;
   const { changes = false, restsOnDocuments = false, draw } = SHEETS[open.name] as SheetRule<OpenSheet>;
-  const { readBehind, latest } = reading;
+  const { readBehind } = reading;
   // Another phone may have paid since the page was read: the amounts due follow.
   useEffect(
     () => (changes ? platform.after(READ_AFTER_MS, () => void readBehind()) : undefined),
@@ -196,7 +197,7 @@ export function SettlementSheet({ open, onOpen, reading, onChange, ...shown }: S
     noteRecorded(settlement.id);
     void readBehind();
   };
-  const sheet = draw({ ...shown, latest, onOpen, onClose: close, onSaved: save, onPartSaved: partSaved }, open);
+  const sheet = draw({ ...shown, readBehind, onOpen, onClose: close, onSaved: save, onPartSaved: partSaved }, open);
   if (!changes) return sheet;
 
   const reread = async () => {

@@ -2,10 +2,9 @@ import { type RefObject, useCallback, useMemo, useRef } from 'react';
 import { sameJson } from '../journal/marker';
 import { useRead } from '../kit/reads/useRead';
 import { useLatest } from '../kit/useLatest';
-import { platform } from '../link/platform';
 import { settlementsOf } from '../purchasing/supplierFilters';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
-import { beginSlipRead, isPastRead, noteRecorded } from '../slips/recordedSinceRead';
+import { beginSlipRead, noteRecorded } from '../slips/recordedSinceRead';
 import { isInDoubt } from './documentChanges';
 import {
   type BaseOrder,
@@ -28,13 +27,8 @@ export interface DocumentsReading {
   failure: unknown;
   /** Reads them again for the page, which says so when that fails. */
   read: () => Promise<unknown>;
-  /** Reads them behind an open sheet: what is shown stays when that fails. */
+  /** Reads them behind an open sheet: what is shown stays when that fails. Gives what it has read; nothing when it failed. */
   readBehind: () => Promise<Documents | undefined>;
-  /**
-   * What the latest of these reads gives, which may still be under way; nothing when it failed. It reads again where that may
-   * lack what was recorded since.
-   */
-  latest: () => Promise<Documents | undefined>;
 }
 
 /**
@@ -44,7 +38,6 @@ export interface DocumentsReading {
 export function useSettlementDocuments(settlementId: string, onNews: () => unknown): DocumentsReading {
   const tellNews = useLatest(onNews);
   const latest = useRef<Promise<Documents | undefined>>(Promise.resolve(undefined));
-  const readAt = useRef(0);
   const { data, reading, cause, refresh, change } = useRead<Documents>({
     of: settlementId,
     read: () => readNow(),
@@ -55,9 +48,7 @@ export function useSettlementDocuments(settlementId: string, onNews: () => unkno
     // When this read fails, nobody pays what was due before.
     if (isInDoubt(settlementId, known.current ?? [])) noteRecorded(settlementId);
     const isShown = beginSlipRead(settlementId);
-    const begunAt = platform.now();
     const answer = readSettlementDocuments(settlementId).then((documents) => {
-      readAt.current = begunAt;
       isShown();
       // Documents that have not changed are the very same list: nothing of it is worked out or drawn again.
       return sameJson(known.current, documents) ? known.current! : documents;
@@ -83,10 +74,6 @@ export function useSettlementDocuments(settlementId: string, onNews: () => unkno
     failure: reading ? undefined : cause,
     read: refresh,
     readBehind,
-    latest: useCallback(async () => {
-      const documents = await latest.current;
-      return isPastRead(settlementId, readAt.current) ? readBehind() : documents;
-    }, [settlementId, readBehind]),
   };
 }
 

@@ -202,19 +202,16 @@ test('a read that fails moves nothing, and is never told as nothing collected', 
 });
 
 test('what the office takes while a collector counts is not taken again', async ({
-  page,
   openPhone,
   practice: { business },
 }) => {
-  await page.clock.install();
-  await openPhone({ username: 'recouvre' });
+  const page = await openPhone({ username: 'recouvre' });
   await tap(page, 'Agenda');
   await card(page, 'BRD0001').getByRole('button', { name: 'Encaisser ce bordereau' }).click();
   await tap(page, /^Tout encaisser : 83/);
   const office = await signIn(business);
   const payment = { id: 'OFFICE', type: 'payment', amount: 83_000, paymentType: 'product', method: 'cash' };
   await office('POST', '/_operations/settlement-add-payment', { slipId: 'S01', treasuryId: 'T2', payment });
-  await page.clock.runFor(10_000);
   await tap(page, /^Encaisser 83/);
   await expect(sheet(page)).toContainText('Le solde du bordereau a changé : rien n’a été enregistré.');
   expect(moneyOf(business, 'S01')).toEqual([100_000, 83_000]);

@@ -1,7 +1,6 @@
 import { expect, type Page } from '@playwright/test';
 import type { Treasury } from '../../dev-server/areas/cashBook';
 import { contradictions } from '../support/books';
-import { signIn } from '../support/business';
 import { holdAnswers, test } from './practice';
 import { button, choose, moneyOf, sheet, shown, slip, tap } from './slipPage';
 
@@ -199,7 +198,7 @@ test('what another phone has recorded since the page opened is neither paid nor 
   browser,
   practice: { business },
 }) => {
-  /** Both phones take the same steps, this one while it reads its slip again. */
+  /** Both phones take the same steps, this one while the slip that its sheet reads on opening has not come yet. */
   const repeat = async (id: string, steps: (phone: Page) => Promise<void>) => {
     const path = `/bordereaux/${id}`;
     const page = await browser.newPage();
@@ -209,10 +208,11 @@ test('what another phone has recorded since the page opened is neither paid nor 
     const other = await openPhone({ username: 'chef', path }, await browser.newPage());
     await steps(other);
     await expect(sheet(other)).toBeHidden();
-    const release = hold('GET', `/api/settlement_slips/${id}`);
+    hold('GET', `/api/settlement_slips/${id}`);
+    const releasePress = hold('GET', `/api/settlement_slips/${id}`);
     await steps(page);
     await expect(button(page, 'Enregistrement…')).toBeDisabled();
-    release();
+    releasePress();
     return sheet(page);
   };
 
@@ -234,25 +234,6 @@ test('what another phone has recorded since the page opened is neither paid nor 
   expect(slip(business, 'S23').totalAmount).toBe(0);
 });
 
-test('what the office has taken while the phone lay in a pocket is not taken again', async ({
-  page,
-  openPhone,
-  practice: { business },
-}) => {
-  await page.clock.install();
-  await openPhone({ username: 'recouvre', path: '/bordereaux/S18' });
-  await choose(page, 'Ajouter un paiement');
-  await tap(page, /^Tout encaisser : 80/);
-  const office = await signIn(business);
-  const payment = { id: 'OFFICE', type: 'payment', amount: 80_000, paymentType: 'product', method: 'cash' };
-  await office('POST', '/_operations/settlement-add-payment', { slipId: 'S18', treasuryId: 'T2', payment });
-  business.levers.loseNextAnswer({ path: '/_locks/acquire', by: 'silence' });
-  await page.clock.fastForward(100_000);
-  await tap(page, /^Encaisser 80/);
-  await expect(sheet(page)).toContainText('Le solde du bordereau a changé : rien n’a été enregistré.');
-  expect(moneyOf(business, 'S18')).toEqual([80_000]);
-});
-
 test('a slip that cannot be read after a payment says what was paid, and is not paid again', async ({
   openPhone,
   practice: { business },
@@ -270,8 +251,8 @@ test('a slip that cannot be read after a payment says what was paid, and is not 
   await choose(page, 'Ajouter un paiement');
   await expect(sheet(page)).toContainText('la fiche affichée peut être en retard');
   const again = sheet(page).getByRole('button', { name: 'Réessayer' });
-  // The payment and the opening of the sheet each read the slip, in two tries. One that succeeds takes the button away.
-  await expect.poll(() => business.levers.planned()[0]?.left).toBe(16);
+  // The press, its success and the next opening each read the slip, in two tries. One that succeeds takes the button away.
+  await expect.poll(() => business.levers.planned()[0]?.left).toBe(14);
   await expect(again).toBeEnabled();
   business.levers.forget();
   await again.click();

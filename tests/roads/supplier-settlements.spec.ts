@@ -263,26 +263,26 @@ test('of two phones on one settlement the second waits, then pays what the first
   expect(business.records('supplier_settlements').find(({ id }) => id === 'BF02')).toMatchObject({ amount: 333_000 });
 });
 
-test('what the office has paid while the phone lay in a pocket is not paid again', async ({
-  page,
+test('what the office pays while a payment is typed is not paid again', async ({
   openPhone,
   practice: { business },
 }) => {
-  await page.clock.install();
-  await openPhone(settlement('BF03'));
+  const page = await openPhone(settlement('BF03'));
+  await expect(owed(page)).toHaveText('64 000 Ar');
+  business.levers.delayNext({ path: '/supplier_documents/query', ms: 1 });
   await typePayment(page, '64000', '');
+  // The sheet has read what is due.
+  await expect.poll(() => business.levers.planned()).toEqual([]);
   const office = await signIn(business);
   const payment = { id: 'OFFICE', type: 'payment', amount: 64_000, paymentType: 'product', treasuryId: 'T2' };
   await office('POST', '/_operations/supplier-add-payment', { settlementId: 'BF03', payment });
-  business.levers.loseNextAnswer({ path: '/_locks/acquire', by: 'silence' });
-  await page.clock.fastForward(100_000);
   await tap(page, 'Payer 64 000 Ar');
   await expect(sheet(page)).toContainText('Le solde du bordereau a changé : rien n’a été enregistré.');
   await expect(sheet(page)).toContainText('✓ Soldé');
   expect(documentsOf(business, 'BF03').filter(({ type }) => type === 'payment')).toHaveLength(1);
 });
 
-test('a payment that is refused because another phone has merged the settlement leaves nothing to do there', async ({
+test('a payment on a settlement that another phone has merged leaves nothing to do there', async ({
   openPhone,
   practice: { business },
 }) => {
@@ -293,7 +293,7 @@ test('a payment that is refused because another phone has merged the settlement 
     business.collection('supplier_documents').update(id, { settlementId: 'BF03' });
   }
   await tap(page, 'Payer 100 000 Ar');
-  await expect(sheet(page)).toContainText('n’est plus en attente');
+  await expect(sheet(page)).toContainText('Le solde du bordereau a changé : rien n’a été enregistré.');
   await tap(page, 'Annuler');
   await expect(page.getByText('Fusionné')).toBeVisible();
   await expect(page.getByRole('button', { name: "Plus d'actions" })).toHaveCount(0);

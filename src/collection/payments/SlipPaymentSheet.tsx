@@ -35,7 +35,7 @@ export interface SlipPaymentSheetProps {
   isRefund?: boolean;
   /** A warning about the balances. */
   notice?: string;
-  /** Whoever opens the sheet reads the slip again behind it: a press waits for that. */
+  /** Each press reads the slip again. */
   reading: SlipReading;
   /** The two balances of a slip that was read meanwhile. */
   balancesOf: (slip: SettlementSlip) => Parts<number>;
@@ -94,15 +94,15 @@ export function SlipPaymentSheet({
     settled: settled !== null,
   });
 
-  const latestDue = async () => {
-    const fresh = await reading.latest();
+  const readDue = async () => {
+    const fresh = await reading.read();
     return fresh && dueAfterSend(fresh, kind, balancesOf(fresh));
   };
   const record = async (press: Press) => {
     const { plan, amounts, remainder } = form;
     const order = { method, treasuryId, reference: method === 'cash' ? '' : reference, plan, amounts, remainder };
     try {
-      const isDone = await session.pay(order, () => confirmDue(slip.id, balances, latestDue), press.isAwaited);
+      const isDone = await session.pay(order, () => confirmDue(slip.id, balances, readDue), press.isAwaited);
       vibrate(50);
       if (isDone) press.close();
     } catch (error) {

@@ -42,30 +42,26 @@ async function collector() {
       const close = session.start();
       return { ...session, leave: close, check: () => answerTo(session.verifierEnvoiPaiementPrecedent()) };
     },
-    /** The same on a page that showed S01 as it was, and reads it again when the sheet opens and after each success. */
+    /** The same on a page that showed S01 as it was, and reads it when the sheet opens, at each press and after a success. */
     openOnPage() {
       let shown = { product: 83_000, packaging: 42_000 };
-      let latest: Promise<typeof shown>;
-      const read = () => {
-        latest = app()
-          .readWholeSlip('S01')
-          .then(({ slip: { nuBalance = 0, embBalance = 0 } = {} }) => {
-            shown = { product: nuBalance, packaging: embBalance };
-            return shown;
-          });
-        latest.catch(() => {});
+      const read = async () => {
+        const { slip: { nuBalance = 0, embBalance = 0 } = {} } = await app().readWholeSlip('S01');
+        shown = { product: nuBalance, packaging: embBalance };
+        return shown;
       };
-      read();
+      const readBehind = () => void read().catch(() => {});
+      readBehind();
       const session = app().openPayment(slip('S01'), 'paiement', () => {
         app().noteRecorded('S01');
-        read();
+        readBehind();
       });
       session.start();
       return {
         startAnew: session.startAnew,
         press(order: Parameters<typeof session.pay>[0]) {
           const seen = shown;
-          return answerTo(session.pay(order, () => app().confirmDue('S01', seen, () => latest)));
+          return answerTo(session.pay(order, () => app().confirmDue('S01', seen, read)));
         },
       };
     },
@@ -353,11 +349,11 @@ describe('what is due may have changed since the page read the slip', () => {
 
   test('a slip that cannot be read is paid, but not twice by this phone', async () => {
     const { business, slip, openOnPage } = await collector();
-    business.levers.refuseNext({ ...SLIP, status: 500, times: 6 });
+    business.levers.refuseNext({ ...SLIP, status: 500, times: 10 });
     expect(await openOnPage().press(WHOLE)).toBe(true);
     await expect(openOnPage().press(WHOLE)).rejects.toThrow('la fiche affichée peut être en retard');
     business.levers.forget();
-    business.levers.delayNext({ ...SLIP, ms: 60_000, times: 2 });
+    business.levers.delayNext({ ...SLIP, ms: 60_000, times: 4 });
     await expect(openOnPage().press(WHOLE)).rejects.toThrow('Délai de requête dépassé');
     await expect(openOnPage().press(WHOLE)).rejects.toThrow('Le solde du bordereau a changé');
     expect(paidOn(slip('S01').documents)).toEqual(['product 83000', 'packaging 42000']);
@@ -376,7 +372,7 @@ describe('what is due may have changed since the page read the slip', () => {
 
   test('nothing leaves in the name of a user who signs in while a press waits for the slip', async () => {
     const { business, slip, openOnPage, signInAs } = await collector();
-    business.levers.delayNext({ ...SLIP, ms: 10_000 });
+    business.levers.delayNext({ ...SLIP, ms: 10_000, times: 2 });
     const sheet = openOnPage();
     const pressed = expect(sheet.press(WHOLE)).rejects.toThrow('n’a pas été envoyé');
     await signInAs('caisse');

@@ -17,7 +17,7 @@ import { confirmReturnable } from '../confirmDue';
 import { creditNoteId, type ReturnEntry, type ReturnKind, returnWrite, THIS_RETURN } from './returnWrite';
 
 export interface ReturnSheetProps extends SlipChangeSheetProps {
-  /** Whoever opens the sheet reads the slip again behind it: a press waits for that. */
+  /** Each press reads the slip again. */
   reading: SlipReading;
   /** `recorded`: the return in words, for the page to tell. */
   onSuccess: (recorded?: string) => void;
@@ -37,7 +37,7 @@ export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onDo
   const write = async (entry: ReturnEntry, press: Press) => {
     const markerId = () => lireEcriture(kind, slip.id)?.id;
     const before = markerId();
-    await confirmReturnable(slip, reading.latest);
+    await confirmReturnable(slip, reading.read);
     // Meanwhile the sheet has gone, and nobody would be told; or an earlier press is recorded, and this would be a second return.
     if (!press.isOpen() || markerId() !== before) throw new NothingSent();
     return returnWrite(kind, slip, entry);

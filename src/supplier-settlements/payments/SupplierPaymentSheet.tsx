@@ -27,8 +27,8 @@ export interface SupplierPaymentSheetProps {
   settlement: SupplierSettlement;
   /** What is owed for goods and for packaging; below 0 when it is overpaid. */
   balances: Parts<number>;
-  /** The same by the read that whoever opens the sheet makes behind it: a press waits for that. */
-  latestBalances: () => Promise<Parts<number> | undefined>;
+  /** Reads the settlement again, and gives the same of it; nothing when that failed. Each press waits for that. */
+  readBalances: () => Promise<Parts<number> | undefined>;
   /** A part was paid, or nobody knows: the page reads again, and the sheet stays. */
   onPartPaid: () => unknown;
   onSaved: () => unknown;
@@ -41,7 +41,7 @@ const NOTHING: Parts<TypedAmount> = { product: '', packaging: '' };
 export function SupplierPaymentSheet({
   settlement,
   balances,
-  latestBalances,
+  readBalances,
   onPartPaid,
   onSaved,
   onClose,
@@ -83,7 +83,7 @@ export function SupplierPaymentSheet({
               setTyped((before) => ({ ...before, [part]: '' }));
               onPartPaid();
             },
-            () => confirmDue(settlement.id, balances, latestBalances),
+            () => confirmDue(settlement.id, balances, readBalances),
             press,
           ),
         );
