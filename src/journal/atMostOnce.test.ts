@@ -44,10 +44,9 @@ const WRITES: Record<string, Write> = {
     username: 'admin',
     path: 'treasury-movement',
     async open({ app }) {
-      const { holdEcriture, recordEntry, CASH_MOVEMENT } = app();
-      holdEcriture({ type: 'mouvement', id: 'T10:in' });
+      const { recordEntry, CASH_MOVEMENT } = app();
       const entry = { treasuryId: 'T10', type: 'in', amount: 5_000, description: 'Apport' } as const;
-      return async () => void (await recordEntry(CASH_MOVEMENT, 'T10:in', entry));
+      return async () => void (await recordEntry(WAITING_PRESS, CASH_MOVEMENT, 'T10:in', entry));
     },
     times: ({ business }) => business.collection('treasury_movements').count({ description: 'Apport' }),
   },

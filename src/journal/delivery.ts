@@ -1,10 +1,10 @@
 import { type ErreurApi, messageOf } from '../link/errors';
 import { cleEtape } from '../link/keys';
 import { platform } from '../link/platform';
-import { currentUser, signInNumber } from '../link/session';
+import { currentUser } from '../link/session';
 import {
   type EcritureExtra,
-  type EcritureForm,
+  hasLeft,
   isComplete,
   isTravelling,
   type JournalRequest,
@@ -13,32 +13,22 @@ import {
   majEcriture,
   newMarker,
   ONE,
-  openForm,
   oublierEcriture,
   owesAnswer,
   setAside,
 } from './marker';
 
-/** Somebody at a form, who wants to know what became of a write. */
-export interface JournalPress {
+/** Somebody at a sheet, who wants to know what became of a write. */
+export interface SheetUser {
+  /** He still sees the sheet, signed in as before: nobody else hears what he is told, or sends in his name. */
+  isOpen(): boolean;
+}
+
+/** The same, with the place of the write's marker. */
+export interface JournalPress extends SheetUser {
   readonly type: string;
   readonly id: string;
-  readonly form: EcritureForm;
-  readonly signIn: string;
 }
-
-export function pressOn(type: string, id: string): JournalPress {
-  const form = openForm(type, id);
-  // Without one, nobody could tell whether the user still sees what he is told.
-  if (!form) throw new Error(`No form holds the marker of ${type} ${id}: see useEcriture`);
-  return { type, id, form, signIn: signIn() };
-}
-
-/** Whether he still sees the form, signed in as before: nobody else hears what he is told, or sends in his name. */
-export const isHeard = ({ type, id, form, signIn: before }: JournalPress) =>
-  openForm(type, id) === form && signIn() === before;
-
-const signIn = () => `${signInNumber()} ${currentUser()?.id}`;
 
 /** Whether nobody has gone on under this id since, or begun another. */
 export function isCurrent({ type, id }: JournalPress, marker: MarqueEcriture): boolean {
@@ -59,7 +49,7 @@ export async function ask(press: JournalPress, marker: MarqueEcriture, find: Fin
   // As of the question: its answer may travel longer than the request that it knows nothing about.
   const travelling = isTravelling(marker);
   const held = await find(marker).catch(() => null);
-  if (!held || !isCurrent(press, marker) || !isHeard(press)) return null;
+  if (!held || !isCurrent(press, marker) || !press.isOpen()) return null;
   const isMissing = Object.values(answered(marker, held)).some(({ state }) => state === 'absent');
   return travelling && isMissing ? null : held;
 }
@@ -73,17 +63,17 @@ export const answered = ({ requests }: MarqueEcriture, held: readonly string[]):
     }),
   );
 
-/** Keeps what the user is told now. The id is done with once he knows that everything under it is recorded. */
+/** Keeps what the user is told now. The id is done with once he knows that everything under it is recorded, or refused. */
 export function settle(press: JournalPress, marker: MarqueEcriture, requests: MarqueEcriture['requests']): void {
-  if (!isCurrent(press, marker) || !isHeard(press)) return;
-  if (isComplete({ requests })) oublierEcriture(press.type, press.id);
+  if (!isCurrent(press, marker) || !press.isOpen()) return;
+  if (isComplete({ requests }) || !hasLeft({ requests })) oublierEcriture(press.type, press.id);
   else majEcriture(press.type, press.id, { requests });
 }
 
 /** The same for an earlier send. What another user has recorded waits until he is told himself. */
 export function settleEarlier(press: JournalPress, marker: MarqueEcriture, held: readonly string[]): void {
   const requests = answered(marker, held);
-  const isDone = isComplete({ requests }) && isCurrent(press, marker) && isHeard(press);
+  const isDone = isComplete({ requests }) && isCurrent(press, marker) && press.isOpen();
   if (!isDone || !setAside(press.type, press.id)) settle(press, marker, requests);
 }
 
@@ -136,7 +126,7 @@ export async function deliver(
 ): Promise<Delivery> {
   const { type, id } = press;
   const before = lireEcriture(type, id);
-  if (!before || !isCurrent(press, since) || !isHeard(press)) {
+  if (!before || !isCurrent(press, since) || !press.isOpen()) {
     return { became: 'unknown', marker: since, error: undefined };
   }
   const known = before.requests[name];

@@ -1,8 +1,8 @@
 import type { Stop } from '../link/platform';
-import { answered, ask, type Find, pressOn, settleEarlier } from './delivery';
+import { watchSignIn } from '../link/session';
+import { answered, ask, type Find, settleEarlier } from './delivery';
 import {
   hasLeft,
-  holdEcriture,
   isComplete,
   isOwn,
   lireEcriture,
@@ -34,10 +34,11 @@ export function watchEarlierSend(type: string, id: string, find: Find, show: (ea
   let latest = 0;
   async function check(): Promise<void> {
     const question = ++latest;
+    const isSameUser = watchSignIn();
+    const press = { type, id, isOpen: () => question === latest && isSameUser() };
     const marker = lireEcriture(type, id);
     if (!marker || !owesAnswer(marker)) return show(null);
     show({ state: 'checking', marker });
-    const press = pressOn(type, id);
     const held = await ask(press, marker, find);
     if (question !== latest) return;
     if (!held) return show({ state: 'unknown', marker });
@@ -51,13 +52,11 @@ export function watchEarlierSend(type: string, id: string, find: Find, show: (ea
     show(null);
   }
   return {
-    /** The sheet holds its marker until the result is called, and asks at once. */
+    /** The sheet shows, until the result is called. It asks at once. */
     open(): Stop {
-      const release = holdEcriture({ type, id });
       void check();
       return () => {
         latest++;
-        release();
       };
     },
     check,

@@ -1,12 +1,14 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
+import { openSheet, WAITING_PRESS } from '../../tests/support/press';
 
 type Journal = typeof import('./marker') &
   typeof import('./record') &
   typeof import('./recordSteps') &
   typeof import('./sendVerified') &
   typeof import('./useEnvoiPrecedent') &
-  typeof import('../link/markers') & { ErreurApi: typeof import('../link/errors').ErreurApi };
+  typeof import('../link/markers') &
+  typeof import('../link/session') & { ErreurApi: typeof import('../link/errors').ErreurApi };
 
 let phone: TestPhone;
 let journal: Journal;
@@ -25,6 +27,7 @@ async function start(after: 'reload' | 'end' = 'reload') {
     ...(await import('./sendVerified')),
     ...(await import('./useEnvoiPrecedent')),
     ...(await import('../link/markers')),
+    ...(await import('../link/session')),
     ErreurApi,
   };
 }
@@ -124,9 +127,8 @@ function createCashBox() {
     answers,
     reachable: true,
     count: async () => (box.reachable ? { n: recorded.length } : null),
-    async enter(amount: number) {
-      journal.holdEcriture({ type: 'mouvement', id: 'T1' });
-      return journal.recordCashEntry('mouvement', 'T1', {
+    async enter(amount: number, press = WAITING_PRESS) {
+      return journal.recordCashEntry(press, 'mouvement', 'T1', {
         entry: { amount },
         count: box.count,
         async find(_entry, { extra }) {
@@ -271,12 +273,10 @@ describe('an entry without an id of its own', () => {
         answer = resolve;
       });
     });
-    const openForm = () => journal.holdEcriture({ type: 'mouvement', id: 'T1' });
-    const close = openForm();
-    const first = box.enter(500);
+    const { press, close } = openSheet();
+    const first = box.enter(500, press());
     await phone.advance(MINUTE);
     close();
-    openForm();
     answer();
     expect(await first).toEqual({ outcome: 'recorded' });
     expect(await box.enter(500)).toMatchObject({ outcome: 'same' });
@@ -308,9 +308,12 @@ describe('an entry without an id of its own', () => {
 });
 
 test('documents are compared by their signature', async () => {
-  journal.holdEcriture({ type: 'avoir', id: '1' });
   const record = (signature: string, found: boolean | null, send = async () => {}) =>
-    journal.recordDocument('avoir', '1', { entry: { libelle: 'new', signature }, find: async () => found, send });
+    journal.recordDocument(WAITING_PRESS, 'avoir', '1', {
+      entry: { libelle: 'new', signature },
+      find: async () => found,
+      send,
+    });
   const lose = async () => {
     await expect(record('a', null, lostBefore)).rejects.toThrow('Réponse perdue');
     phone.jump(2 * MINUTE);
@@ -341,9 +344,12 @@ function createSteps(...names: string[]) {
     /** Which of the steps it holds; null when it does not tell. */
     find: async (): Promise<string[] | null> => [...recorded],
   };
-  const run = async () => {
-    journal.holdEcriture({ type: 'paie', id: 'E1' });
-    return journal.recordSteps('paie', 'E1', { entry: undefined, find: () => server.find(), steps: () => steps });
+  const run = async (sheet = openSheet(journal.watchSignIn)) => {
+    return journal.recordSteps(sheet.press(), 'paie', 'E1', {
+      entry: undefined,
+      find: () => server.find(),
+      steps: () => steps,
+    });
   };
   return { sent, recorded, answers, server, run };
 }
@@ -456,10 +462,10 @@ describe('a write of several steps', () => {
           answer = resolve;
         }),
     ];
-    const close = journal.holdEcriture({ type: 'paie', id: 'E1' });
-    const first = run();
+    const sheet = openSheet();
+    const first = run(sheet);
     await phone.settle();
-    close();
+    sheet.close();
     answer();
     await first;
     expect(journal.repriseEnAttente('paie', 'E1')).toMatchObject({ etapes: ['a'], incertaine: 'b' });
@@ -489,8 +495,10 @@ describe('a write of several steps', () => {
     }
     const write = run();
     await phone.settle();
-    const { openSession } = await import('../link/session');
-    openSession({ id: 'U2', username: 'b', fullName: 'B', role: 'cashier', warehouseIds: [], modules: null }, 'b');
+    journal.openSession(
+      { id: 'U2', username: 'b', fullName: 'B', role: 'cashier', warehouseIds: [], modules: null },
+      'b',
+    );
     answer();
     await expect(write).rejects.toMatchObject({ peutEtreEnregistre: true });
     expect(sent).toEqual(['1']);

@@ -21,7 +21,7 @@ import {
   PREFIXE_MARQUE_ECRITURE,
   poserMarqueEcriture,
 } from '../link/markers';
-import { platform, type Stop } from '../link/platform';
+import { platform } from '../link/platform';
 import { safely } from '../link/safely';
 import { currentUser } from '../link/session';
 
@@ -191,35 +191,6 @@ export const owesAnswer = (marker: Requests) =>
 
 export const isTravelling = (marker: MarqueEcriture) =>
   states(marker).includes('travelling') && mayStillArrive(marker.creeLe);
-
-// ---------- The forms that hold markers ----------
-
-/** One opening of a form. */
-export interface EcritureForm {
-  readonly type: string;
-  readonly id: string;
-}
-
-const openForms = new Map<string, EcritureForm>();
-
-/**
- * The form holds its marker until the result is called. One under which nothing has left goes with the form. Several pieces
- * of a form may hold it: they share its opening.
- */
-export function holdEcriture(form: EcritureForm): Stop {
-  const { type, id } = form;
-  if (!openForm(type, id)) {
-    openForms.set(storageKey(type, id), form);
-    ecritureAEnvoyer(type, id);
-  }
-  return () => {
-    openForms.delete(storageKey(type, id));
-    const marker = lireEcriture(type, id);
-    if (marker && !hasLeft(marker)) oublierEcriture(type, id);
-  };
-}
-
-export const openForm = (type: string, id: string): EcritureForm | undefined => openForms.get(storageKey(type, id));
 
 /** The marker under which something has left, else a fresh one. */
 export function ecritureAEnvoyer(type: string, id: string): MarqueEcriture {

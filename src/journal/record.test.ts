@@ -1,10 +1,11 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
+import { openSheet } from '../../tests/support/press';
 import { ErreurApi } from '../link/errors';
 import { installPlatform } from '../link/platform';
-import { openSession } from '../link/session';
+import { openSession, watchSignIn } from '../link/session';
 import { type EarlierSend, watchEarlierSend } from './earlierSend';
-import { holdEcriture, lireEcriture, oublierEcriture } from './marker';
+import { lireEcriture, oublierEcriture } from './marker';
 import { findOne, MSG_VERIFICATION_IMPOSSIBLE, recordCashEntry, recordDocument } from './record';
 import { recordSteps } from './recordSteps';
 
@@ -23,19 +24,18 @@ interface Server {
   holds(id: string): Promise<boolean | null>;
 }
 
-const FACTURE = { type: 'facture', id: 'F1' };
-const AVANCE = { type: 'avance', id: 'E1' };
-/** The sheets that show, unless a test closes one. */
-const FORMS = [FACTURE, AVANCE, { type: 'mouvement', id: 'T1' }, { type: 'avance', id: 'E2' }];
-
 let phone: TestPhone;
+/** The one that shows. */
+let sheet: ReturnType<typeof openSheet>;
 let server: Server;
 
 beforeEach(() => {
   phone = createPhone();
   installPlatform(phone.platform);
   server = createServer();
-  for (const form of FORMS) holdEcriture(form);
+  sheet = openSheet(watchSignIn);
+  for (const id of ['F1', 'T1', 'E1', 'E2'])
+    for (const type of ['facture', 'mouvement', 'avance']) oublierEcriture(type, id);
 });
 
 /** It answers a key that it knows with its first answer, and refuses a second record with the same id. */
@@ -82,7 +82,7 @@ const entries = () => server.records.map(({ entry }) => entry);
 
 describe('a document', () => {
   const record = (signature: string, whileItTravels = () => {}) =>
-    recordDocument('facture', 'F1', {
+    recordDocument(sheet.press(), 'facture', 'F1', {
       entry: { signature },
       find: (_, { id }) => server.holds(id),
       send(key, { id }) {
@@ -111,13 +111,12 @@ describe('a document', () => {
 
   test('that arrives after all meets its own id, whatever was entered since, also from another opening', async () => {
     server.fates.push('late');
-    const close = holdEcriture(FACTURE);
     expect(await record('a')).toBe('Jamais reçu');
     // That this one never left says nothing of the one before.
     server.fates.push('offline');
     await record('a');
-    close();
-    holdEcriture(FACTURE);
+    sheet.close();
+    sheet = openSheet();
     const sending = record('b');
     server.arrive();
     expect(await sending).toBe('sameId');
@@ -154,10 +153,8 @@ describe('a document', () => {
   });
 
   test('leaves nothing behind once its user has read why it was refused', async () => {
-    const close = holdEcriture(FACTURE);
     server.fates.push('refused', 'offline');
     expect([await record('a'), await record('a')]).toEqual(['Caisse fermée', 'Rien n’a été enregistré']);
-    close();
     expect(lireEcriture('facture', 'F1')).toBeNull();
   });
 
@@ -167,12 +164,9 @@ describe('a document', () => {
     ['the sheet was closed', 'refused', ['checking', 'absent']],
     ['the sheet was closed', 'failing', ['checking', 'recorded']],
   ])('of which nobody was told, as %s before its answer (%s), is told by the next form', async (event, fate, told) => {
-    const close = holdEcriture(FACTURE);
     server.fates.push(fate);
-    await record('a', event === 'the sheet was closed' ? close : () => signIn('U2'));
-    close();
+    await record('a', event === 'the sheet was closed' ? sheet.close : () => signIn('U2'));
 
-    holdEcriture(FACTURE);
     const states: unknown[] = [];
     const find = findOne(({ id }) => server.holds(id));
     await watchEarlierSend('facture', 'F1', find, (earlier) => states.push(earlier?.state)).check();
@@ -182,7 +176,7 @@ describe('a document', () => {
 
 describe('a cash entry', () => {
   const record = (amount: number) =>
-    recordCashEntry('mouvement', 'T1', {
+    recordCashEntry(sheet.press(), 'mouvement', 'T1', {
       entry: amount as unknown as object,
       count: async () => ({ n: entries().filter((entry) => entry === amount).length }),
       find: async (entry, { extra }) =>
@@ -225,7 +219,7 @@ describe('a plan of several requests', () => {
   const dates = new Map<string, unknown>();
   const record = (entry: string) => {
     let begun = entry;
-    return recordSteps('avance', 'E1', {
+    return recordSteps(sheet.press(), 'avance', 'E1', {
       entry,
       find: async ({ id }) =>
         ['document', 'mouvement'].filter((name) => server.records.some((record) => record.id === `${id}${name}`)),
@@ -310,7 +304,7 @@ describe('a plan of several requests', () => {
         answer = end;
       });
     const begin = (name: string) =>
-      recordSteps('avance', 'E2', { entry: name, find: async () => [], steps: () => [{ name, send }] });
+      recordSteps(sheet.press(), 'avance', 'E2', { entry: name, find: async () => [], steps: () => [{ name, send }] });
     const first = begin('a');
     const answerFirst = answer;
     oublierEcriture('avance', 'E2');
@@ -321,12 +315,11 @@ describe('a plan of several requests', () => {
   });
 
   test('sends nothing more once its user has left', async () => {
-    const close = holdEcriture(AVANCE);
     const sending = record('a');
-    close();
+    sheet.close();
     expect(await sending).toContain('Rien n’est renvoyé');
     expect(entries()).toEqual(['a document']);
-    holdEcriture(AVANCE);
+    sheet = openSheet();
     expect(await record('a')).toBe('a');
     expect(entries()).toHaveLength(3);
   });

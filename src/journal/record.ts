@@ -10,14 +10,15 @@
  * | a new record of a collection without repeat keys: a price, a cash box      | `storeOnce`                 |
  * | one that a form also corrects: a customer, a product                       | `saveRecord`                |
  *
- * Each finds out what became of its request, and gives an outcome or fails with the sentence to show. Around it, a sheet uses
+ * Each finds out what became of its request, and gives an outcome or fails with the sentence to show. The first four keep a
+ * marker under (type, id), and take the press that makes the write: what its user does not see any more, because he has closed
+ * the sheet or another one has signed in, is told by the next sheet, and nothing more leaves for him. Around it, a sheet uses
  *
- * - `useSheetWrite`, where its button makes one write: marker, time limit and alert, then the page is read again;
+ * - `useSheetWrite`, where its button makes one write: time limit and alert, then the page is read again;
  * - `useRecordForm` for the form of a record: what is typed, its checks and its save, which may take several requests;
- * - else `useGuardedSend`, on which both stand, and `useEcriture(type, id)`, by which the journal knows that the user
- *   still sees the sheet (not for the last two calls);
- * - for the first three, the question at its opening what became of an earlier send: `useEnvoiPrecedent` for documents, which
- *   stands for `useEcriture` too, and `watchEarlierSend` for the others.
+ * - else `useGuardedSend`, on which both stand;
+ * - for the first three, the question at its opening what became of an earlier send: `useEnvoiPrecedent` for documents, and
+ *   `watchEarlierSend` for the others.
  *
  * Some writes keep an account of their own. `atMostOnce.test.ts` puts them and the journal to the same cases:
  *
@@ -30,7 +31,7 @@
  * | a supplier's invoice that is cancelled  | `…/corrections/documentActions.ts` | the id of its credit note, which is kept      |
  */
 
-import { ask, deliver, type JournalPress, pressOn, settleEarlier } from './delivery';
+import { ask, deliver, type JournalPress, type SheetUser, settleEarlier } from './delivery';
 import { type EcritureExtra, hasLeft, lireEcriture, type MarqueEcriture, majEcriture, ONE, sameJson } from './marker';
 import type { ResultatVerification } from './verifierEnregistrement';
 
@@ -68,24 +69,25 @@ export interface CashWrite<C> extends Write<C> {
   count(): Promise<object | null>;
 }
 
-export const recordDocument = <C extends object>(type: string, id: string, write: DocumentWrite<C>) =>
-  recordOnce<C & { signature?: string }>(type, id, {
+export const recordDocument = <C extends object>(press: SheetUser, type: string, id: string, write: DocumentWrite<C>) =>
+  recordOnce<C & { signature?: string }>(press, type, id, {
     ...write,
     same: (earlier, entry) => earlier.signature === entry.signature,
   });
 
-export const recordCashEntry = <C extends object>(type: string, id: string, write: CashWrite<C>) =>
-  recordOnce<C>(type, id, write);
+export const recordCashEntry = <C extends object>(press: SheetUser, type: string, id: string, write: CashWrite<C>) =>
+  recordOnce<C>(press, type, id, write);
 
 /** Nothing has left now: what has to be known first could not be asked, or is not what its user has seen. */
 export class NothingSent extends Error {}
 
 async function recordOnce<C extends object>(
+  { isOpen }: SheetUser,
   type: string,
   id: string,
   { count, send, neverReceived, ...write }: Write<C> & Partial<CashWrite<C>>,
 ): Promise<RecordOutcome<C>> {
-  const press = pressOn(type, id);
+  const press = { type, id, isOpen };
   const { outcome, mixed = false, repere } = await checkEarlier(press, write);
   if (outcome) return outcome;
   // Takes the turn from a press that is still counting: it must not send once this one has said that nothing left.

@@ -6,11 +6,10 @@ import {
   erreurPeutEtreEnregistree,
   type Find,
   isCurrent,
-  isHeard,
   type JournalPress,
   messageErreurEcriture,
-  pressOn,
   reasonAlone,
+  type SheetUser,
   settle,
 } from './delivery';
 import {
@@ -85,7 +84,8 @@ export class ErreurEtapes extends Error {
 }
 
 /** Records a write of several requests, each at most once; pressed again, it goes on where it stopped. */
-export const recordSteps = <E>(type: string, id: string, write: StepsWrite<E>) => run(pressOn(type, id), write);
+export const recordSteps = <E>({ isOpen }: SheetUser, type: string, id: string, write: StepsWrite<E>) =>
+  run({ type, id, isOpen }, write);
 
 async function run<E>(press: JournalPress, write: StepsWrite<E>): Promise<StepsOutcome> {
   const { type, id } = press;
@@ -136,7 +136,7 @@ async function run<E>(press: JournalPress, write: StepsWrite<E>): Promise<StepsO
       ...(wasSent && write.sentAt && { sent: { [marker.date]: earlier, ...marker.extra?.sent } }),
     },
   });
-  settle(press, marker, marker.requests);
+  if (wasSent) settle(press, marker, marker.requests);
 
   const isOtherThere = () => arrived !== undefined && !sameJson(arrived, begun);
   /** Another entry under this id says nothing of the present one. */
@@ -158,7 +158,7 @@ async function run<E>(press: JournalPress, write: StepsWrite<E>): Promise<StepsO
     (delivery.became === 'known' ? found : sent).push(name);
   }
   // Another entry that never arrived may be left under this id.
-  if (sent.length > 0 && isCurrent(press, marker) && isHeard(press)) oublierEcriture(type, id);
+  if (sent.length > 0 && isCurrent(press, marker) && press.isOpen()) oublierEcriture(type, id);
   return { found, sent };
 }
 

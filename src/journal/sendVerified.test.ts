@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
+import { WAITING_PRESS } from '../../tests/support/press';
 import { ErreurApi } from '../link/errors';
 import { installPlatform } from '../link/platform';
-import { holdEcriture, lireEcriture } from './marker';
+import { lireEcriture, oublierEcriture } from './marker';
 import { MSG_VERIFICATION_IMPOSSIBLE } from './record';
 import { AGE_MAX_ENVOI_SIMPLE, readWhileInDoubt, sendVerified, type VerifiedWrite } from './sendVerified';
 
@@ -16,8 +17,7 @@ beforeEach(() => {
   phone = createPhone();
   installPlatform(phone.platform);
   server = createServer();
-  holdEcriture({ type: 'ouverture', id: 'T1' })();
-  holdEcriture({ type: 'ouverture', id: 'T1' });
+  oublierEcriture('ouverture', 'T1');
 });
 
 /** A record that is opened with a fund. It answers a key that it knows with its first answer, and does nothing. */
@@ -57,7 +57,7 @@ function createServer() {
 async function press(fund: string, fate: Fate, options: Partial<VerifiedWrite> = {}): Promise<string> {
   Object.assign(server, { fate, isSilent: fate === 'out of reach' });
   const { openedAt } = server.record;
-  const write = sendVerified('ouverture', 'T1', {
+  const write = sendVerified(WAITING_PRESS, 'ouverture', 'T1', {
     content: { fund },
     before: openedAt,
     isDone: async ({ extra }) =>
@@ -147,7 +147,7 @@ test.each<[string, Partial<VerifiedWrite>, Event[], { done: string[]; keys: numb
       ['a', 'never left', MSG_VERIFICATION_IMPOSSIBLE],
       ['a', 'fine', 'faite'],
     ],
-    { done: ['a'], keys: [1, 1, 1, 1] },
+    { done: ['a'], keys: [1, 2, 2, 2] },
   ],
   [
     'asked about when its repeat is refused under a key that the server computer has forgotten',

@@ -1,5 +1,5 @@
 import { platform } from '../link/platform';
-import { answered, ask, deliver, erreurPeutEtreEnregistree, pressOn, settle } from './delivery';
+import { answered, ask, deliver, erreurPeutEtreEnregistree, type SheetUser, settle } from './delivery';
 import {
   hasLeft,
   isTravelling,
@@ -53,9 +53,9 @@ export class WriteInDoubt extends Error {}
  * Changes a record that itself shows whether it was changed. The same content goes out again under its key without a question:
  * the server computer takes it once. Ends when the change is made, and fails with the sentence to show.
  */
-export async function sendVerified(type: string, id: string, write: VerifiedWrite): Promise<void> {
+export async function sendVerified(press: SheetUser, type: string, id: string, write: VerifiedWrite): Promise<void> {
   try {
-    await sendChange(type, id, write);
+    await sendChange(press, type, id, write);
   } catch (error) {
     // Where nothing was sent now, that says nothing about the press before.
     const isInDoubt = erreurPeutEtreEnregistree(error) || error instanceof NothingSent;
@@ -63,9 +63,9 @@ export async function sendVerified(type: string, id: string, write: VerifiedWrit
   }
 }
 
-async function sendChange(type: string, id: string, write: VerifiedWrite): Promise<void> {
+async function sendChange({ isOpen }: SheetUser, type: string, id: string, write: VerifiedWrite): Promise<void> {
   const { content, before = null, maxAgeMs = Number.POSITIVE_INFINITY, keyLifeMs, isDone, renewsKey } = write;
-  const press = pressOn(type, id);
+  const press = { type, id, isOpen };
   const find = isDone && findOne(isDone);
   const asked = { empreinte: JSON.stringify(content), avantLe: before };
   const earlier = lireEcriture(type, id) ?? newMarker();

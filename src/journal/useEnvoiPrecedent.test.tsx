@@ -3,22 +3,20 @@ import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
+import { WAITING_PRESS } from '../../tests/support/press';
 import { installPlatform } from '../link/platform';
 import { BandeauEnvoiPrecedent, MessageEnvoi } from './BandeauEnvoiPrecedent';
 import { lireEcriture, majEcriture, noterExtra, ONE } from './marker';
 import { recordDocument } from './record';
 import { texteAutreSaisie, texteMemeIdentifiant } from './sentences';
-import { type EcritureHandle, useEcriture } from './useEcriture';
 import { useEnvoiPrecedent } from './useEnvoiPrecedent';
 import type { ConstatVerification } from './verifierEnregistrement';
 
 /** The answers to the checks that the sheet started. */
 let checks: { answer: (finding: ConstatVerification) => void; fail: (error: Error) => void }[];
-let write: EcritureHandle;
 
 /** A sheet that records a return, as far as the earlier send matters. */
 function Sheet({ slip = 'BRD-1' }: { slip?: string }) {
-  write = useEcriture('retour', slip);
   const check = () =>
     new Promise<ConstatVerification>((answer, fail) => {
       checks.push({ answer, fail });
@@ -67,39 +65,6 @@ async function sendAndLose() {
   const extra = { contenu: { libelle: '3 casiers' } };
   return majEcriture('retour', 'BRD-1', { requests: { [ONE]: { state: 'unanswered' } }, extra }).id;
 }
-
-test('a form holds a marker; one that was never sent goes with it', async () => {
-  await show(true);
-  expect([banner(), blocked()]).toEqual(['', false]);
-  const first = marker()!.id;
-  await show(false);
-  expect(marker()).toBeNull();
-  await show(true);
-  expect(marker()!.id).not.toBe(first);
-  const { id } = write.envoi();
-  await show(true, 'BRD-2');
-  expect(lireEcriture('retour', 'BRD-2')!.id).not.toBe(id);
-  await show(true);
-  expect(marker()).toMatchObject({ id, envoye: true });
-  write.reussi(write.envoi());
-  expect(marker()).toBeNull();
-});
-
-test('a press whose answer comes late leaves the marker of the next entry alone', async () => {
-  await show(true);
-  const late = write.envoi();
-  // A second press found it recorded, and the user went on to the next entry.
-  write.reussi(late);
-  const next = write.envoi();
-  write.reussi(late);
-  write.refus(late);
-  expect(marker()).toEqual(next);
-  write.refus(next);
-  expect(marker()).toMatchObject({ id: next.id, envoye: false });
-  expect(marker()!.cle).not.toBe(next.cle);
-  await show(false);
-  expect(marker()).toBeNull();
-});
 
 test('an earlier send blocks the sheet until the server has answered', async () => {
   const id = await sendAndLose();
@@ -151,7 +116,7 @@ test('the answer of a check counts only for the sheet that asked, and not while 
 
   await show(true);
   const send = () => new Promise(() => {});
-  void recordDocument('retour', 'BRD-1', { entry: {}, find: async () => false, send });
+  void recordDocument(WAITING_PRESS, 'retour', 'BRD-1', { entry: {}, find: async () => false, send });
   await phone.settle();
   await show(false);
   await show(true);

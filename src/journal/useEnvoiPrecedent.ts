@@ -17,7 +17,7 @@ export type EnvoiPrecedent = {
 
 type Check = (marker: MarqueEcriture) => Promise<ConstatVerification>;
 
-/** Holds the sheet's marker, and checks the earlier send as soon as it opens; while `bloque`, the sheet sends nothing. */
+/** Checks the earlier send as soon as the sheet opens; while `bloque`, the sheet sends nothing. */
 export function useEnvoiPrecedent(type: string, id: string, check: Check) {
   const [precedent, show] = useState<EnvoiPrecedent | null>(null);
   const latest = useLatest(check);

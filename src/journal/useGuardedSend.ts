@@ -2,7 +2,8 @@ import { useEffect, useState, useSyncExternalStore } from 'react';
 import { createScreenState } from '../kit/screenState';
 import { useLatest } from '../kit/useLatest';
 import { platform } from '../link/platform';
-import { messageErreurEcriture } from './delivery';
+import { watchSignIn } from '../link/session';
+import { messageErreurEcriture, type SheetUser } from './delivery';
 import { watchLostAnswers } from './lostAnswers';
 import { sameJson } from './marker';
 
@@ -11,7 +12,7 @@ import { sameJson } from './marker';
  *
  *   const guard = useGuardedSend(onClose);
  *   const save = () => guard.send(async (press) => {
- *     await recordDocument(…);
+ *     await recordDocument(press, …);
  *     press.close();
  *   });
  *
@@ -19,7 +20,7 @@ import { sameJson } from './marker';
  *
  * | the press …                                                  | uses                                                |
  * | ------------------------------------------------------------ | --------------------------------------------------- |
- * | makes one call of the journal                                | nothing: the journal knows what is under way        |
+ * | makes one call of the journal                                | nothing: the journal takes it, and asks it          |
  * | reads before it writes                                       | stops unless `press.isLatest() && press.isOpen()`   |
  * | the same, and what is entered can be changed once it is free | stops unless `press.holdsButton()`                  |
  * | saves by several requests, each of which the next may repeat | `waits: true`, and stops unless `press.isLatest()`  |
@@ -40,14 +41,12 @@ export interface GuardedSend {
   close(): unknown;
 }
 
-/** One press, whose outcome can come long after its time limit. */
-export interface Press {
+/** One press, whose outcome can come long after its time limit. `isOpen`: its user still sees the sheet. */
+export interface Press extends SheetUser {
   /** Nobody has pressed since. */
   isLatest(): boolean;
   /** The same, and its time limit has not passed. */
   holdsButton(): boolean;
-  /** The sheet still shows. */
-  isOpen(): boolean;
   /** The user waits for this outcome: nobody has pressed since for another `choice`. */
   isAwaited(): boolean;
   /** Closes the sheet while it `isOpen` and the outcome `isAwaited`. */
@@ -126,6 +125,7 @@ export function createGuard(onClose: () => unknown, onDoubt: () => unknown = () 
       isInDoubt = true;
       change({ busy: true, alert: undefined });
 
+      const isSameUser = watchSignIn();
       const isLatest = () => latest === me;
       const isAwaited = () => sameJson(choice, latestChoice);
       /** The time limit has passed, or the write has ended. Both may come for one press. */
@@ -144,12 +144,12 @@ export function createGuard(onClose: () => unknown, onDoubt: () => unknown = () 
       const press: Press = {
         isLatest,
         holdsButton: () => isLatest() && state().busy,
-        isOpen: () => isOpen,
+        isOpen: () => isOpen && isSameUser(),
         isAwaited,
         startLimit,
         partStored: lostAnswers.doubt,
         close() {
-          if (isOpen && isAwaited()) onClose();
+          if (press.isOpen() && isAwaited()) onClose();
         },
       };
 
@@ -158,7 +158,7 @@ export function createGuard(onClose: () => unknown, onDoubt: () => unknown = () 
       const run = async () => {
         try {
           if (waits) await earlier;
-          const isDone = (!waits || (isLatest() && isOpen)) && (await write(press)) !== false;
+          const isDone = (!waits || (isLatest() && press.isOpen())) && (await write(press)) !== false;
           if (isDone && press.holdsButton()) isInDoubt = false;
           if (isLatest()) lostAnswers.settled();
           // The press that has followed it must not deny what it has recorded.

@@ -15,7 +15,7 @@ let root: ReturnType<typeof createRoot>;
 let answers: (() => void)[];
 
 function Sheet({ choice }: { choice: string }) {
-  const { write, close, alert } = useSheetWrite('report', 'S1', {
+  const { write, close, alert } = useSheetWrite({
     ...page,
     failure: '',
     overtaken: 'Le premier est là',

@@ -1,7 +1,6 @@
 import { useRef, useState } from 'react';
 import { felt } from '../kit/gestures';
 import { messageErreurEcriture } from './delivery';
-import { useEcriture } from './useEcriture';
 import { type Press, useGuardedSend } from './useGuardedSend';
 
 /** What a page hands to a sheet that changes one of its records. */
@@ -22,9 +21,8 @@ interface SheetWrite extends WritingSheet {
   timeoutMs?: number;
 }
 
-/** The main button of an open sheet that makes one write of the journal, under the marker of (type, id). */
-export function useSheetWrite(type: string, id: string, sheet: SheetWrite) {
-  useEcriture(type, id);
+/** The main button of an open sheet that makes one write of the journal. */
+export function useSheetWrite(sheet: SheetWrite) {
   /** A change is made of which the page hears when the sheet closes. */
   const isUntold = useRef(false);
   const [overtaken, tell] = useState<string>();

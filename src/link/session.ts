@@ -64,6 +64,14 @@ export function setPairingToken(token?: string | null): void {
  */
 export const signInNumber = () => signIns;
 let signIns = 0;
+
+/** Tells from now on whether the user is still signed in as at the call. */
+export function watchSignIn(): () => boolean {
+  const present = () => `${signIns} ${currentUser()?.id}`;
+  const before = present();
+  return () => present() === before;
+}
+
 /** Whose session this page has ended last. */
 let formerUserId: string | undefined;
 

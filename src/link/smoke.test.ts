@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { Slip } from '../../dev-server/areas/slipBook';
 import { businessOf, connectBridge } from '../../tests/support/business';
 import { createPhone, type TestPhone } from '../../tests/support/phone';
+import { WAITING_PRESS } from '../../tests/support/press';
 
 const ADDRESS = { host: '192.168.1.10', port: 3443 };
 
@@ -86,9 +87,8 @@ test.each(['internet', 'wifi'] as const)(
 
     const slip = business.collection<Slip>('settlement_slips').rows()[0]!;
     const party = { clientId: slip.clientId, clientName: slip.clientName };
-    link.holdEcriture({ type: 'paiement', id: slip.id });
     const pay = () =>
-      link.recordDocument('paiement', slip.id, {
+      link.recordDocument(WAITING_PRESS, 'paiement', slip.id, {
         entry: { signature: '50000' },
         find: (_, { id }) => link.paiementPresent(id),
         send: (key, { id }) =>

@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState } from 'react';
 import { clientsDirectoryForWarehouse, readClientsDirectory } from '../client-records/clientsDirectory';
 import { messageErreurEcriture } from '../journal/delivery';
-import { useEcriture } from '../journal/useEcriture';
+import { ecritureAEnvoyer, majEcriture, ONE, oublierEcriture } from '../journal/marker';
 import { type Press, useGuardedSend } from '../journal/useGuardedSend';
 import { Button } from '../kit/Button';
 import { toNumber } from '../kit/cents';
@@ -42,7 +42,7 @@ const AMOUNT_AFTER_MS = 430;
 
 /** Takes a customer's cash, with or without a link: the receipt stays on this phone until it is settled on his slips. */
 export function OfflinePaymentFormSheet({ onClose, editing, presetClient, onSaved }: OfflinePaymentFormSheetProps) {
-  const marker = useEcriture('hors-ligne', editing?.id ?? presetClient?.id ?? 'nouveau');
+  const marker = ['hors-ligne', presetClient?.id ?? 'nouveau'] as const;
   const guard = useGuardedSend(onClose);
   const [client, setClient] = useState<NamedClient | null>(
     editing ? { id: editing.clientId, name: editing.clientName } : (presetClient ?? null),
@@ -60,7 +60,9 @@ export function OfflinePaymentFormSheet({ onClose, editing, presetClient, onSave
       amount: toNumber(amount),
       ...({ method: 'cash', reference: undefined, note: note || undefined } as const),
     };
-    const sent = editing ? undefined : marker.envoi();
+    const sent = editing ? undefined : ecritureAEnvoyer(...marker);
+    // Its id outlives an application that ends during the save: pressed again, the same cash is not kept twice.
+    if (sent) majEcriture(...marker, { requests: { [ONE]: { state: 'unanswered' } } });
     const receipt: OfflinePayment = editing
       ? { ...editing, ...entered }
       : {
@@ -78,11 +80,11 @@ export function OfflinePaymentFormSheet({ onClose, editing, presetClient, onSave
     const refusal = kept instanceof Promise ? await kept : kept;
     if (refusal !== null) {
       vibrate(80);
-      if (sent) marker.refus(sent);
+      if (sent && press.isOpen() && press.isLatest()) oublierEcriture(...marker);
       setUnreadable(encaissementsIllisibles());
       throw new Error(refusal);
     }
-    if (sent) marker.reussi(sent);
+    if (sent && press.isOpen()) oublierEcriture(...marker);
     vibrate(50);
     onSaved(receipt, !editing);
     press.close();

@@ -6,6 +6,7 @@ import { PRACTICE_SECRET } from '../../dev-server/settings';
 import { startApplication } from '../../tests/support/application';
 import { businessOf } from '../../tests/support/business';
 import { createPhone } from '../../tests/support/phone';
+import { openSheet, WAITING_PRESS } from '../../tests/support/press';
 import type { PurchaseOrder } from '../purchasing/purchaseOrder';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
 import type { PartSums } from '../slips/slipParts';
@@ -95,19 +96,22 @@ describe('a payment of both parts', () => {
           .map(({ id, number, amount }) => [id.slice(-1), number?.replace(/\d{6}/, '…'), amount]),
       open() {
         const session = application.openSupplierPayment(settlement('BF02'));
-        const leave = session.start();
+        const end = session.start();
+        const { press, close } = openSheet();
         const done: string[] = [];
         return {
           ...session,
           close() {
             session.markRead();
-            leave();
+            close();
+            end();
           },
           done,
           /** Gives what the sheet says; `true` when all is paid. */
           async pay(amounts: PartSums, isAwaited = () => true) {
             const entry = { amounts, treasury: bank(), method: 'check', reference: '', date: '2027-01-04' } as const;
-            const paid = session.pay(entry, (part) => done.push(part), undefined, { isAwaited, isLatest: isAwaited });
+            const how = { ...press(), isAwaited, isLatest: isAwaited };
+            const paid = session.pay(how, entry, (part) => done.push(part));
             return (await wait(paid)) || session.state().message?.text;
           },
         };
@@ -430,9 +434,8 @@ test('a credit note lies where its user was told, though the answer for another 
   const { application, documents, settlement, levers, wait } = await buyer();
   const [creditNote] = documents.query({ where: { settlementId: 'BF09', type: 'creditNote' } });
   const { id } = creditNote!;
-  application.holdEcriture({ type: application.CREDIT_NOTE_MOVE, id });
   const move = (target: string) =>
-    wait(application.moveCreditNote(settlement('BF09'), creditNote!, settlement(target)));
+    wait(application.moveCreditNote(WAITING_PRESS, settlement('BF09'), creditNote!, settlement(target)));
   loseSight(levers, 'supplier-move-credit-note', 1);
   expect(await move('BF02')).toBe(application.MSG_MOVE_IN_DOUBT);
   expect(await move('BF03')).toBe('Ce document n’est plus dans ce bordereau.');

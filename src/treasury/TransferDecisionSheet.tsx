@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { useEcriture } from '../journal/useEcriture';
 import { useSheetWrite, type WritingSheet } from '../journal/useSheetWrite';
 import { Button } from '../kit/Button';
 import { Chip } from '../kit/Chip';
@@ -57,13 +56,12 @@ interface DecisionProps extends TransferDecisionSheetProps {
 }
 
 function Decision({ transfer, action, treasuries, all, relire, ...sheet }: DecisionProps) {
-  const { id, fromTreasuryId, toTreasuryId } = transfer;
+  const { fromTreasuryId, toTreasuryId } = transfer;
   const isValidation = action === 'validate';
   const isClosing = transfer.transferType === 'closure';
   const look = TRANSFER_ACTIONS[action];
   const texts = { failure: 'Erreur — veuillez réessayer', timeoutText: 'Délai dépassé — réessayez' };
-  const { busy, alert, showAlert, close, write } = useSheetWrite(`transfert-${action}`, id, { ...sheet, ...texts });
-  useEcriture('transfert-destination', id);
+  const { busy, alert, showAlert, close, write } = useSheetWrite({ ...sheet, ...texts });
   const receiptId = transfer.receiptId ?? '';
   const { data: receipt } = useRead({
     of: receiptId,
@@ -81,7 +79,7 @@ function Decision({ transfer, action, treasuries, all, relire, ...sheet }: Decis
   const decide = () => {
     const refusal = decisionRefusal(action, treasury(toTreasuryId));
     if (refusal) showAlert(refusal);
-    else write(action, () => decideTransfer(transfer, action, relire));
+    else write(action, (press) => decideTransfer(press, transfer, action, relire));
   };
 
   return (
@@ -101,7 +99,7 @@ function Decision({ transfer, action, treasuries, all, relire, ...sheet }: Decis
               tone="warning"
               icon="save"
               busy={busy}
-              onClick={() => write(destinationId, () => redirectTransfer(transfer, destinationId))}
+              onClick={() => write(destinationId, (press) => redirectTransfer(press, transfer, destinationId))}
             >
               {busy ? 'Enregistrement…' : 'Enregistrer'}
             </Button>

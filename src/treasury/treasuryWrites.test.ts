@@ -5,6 +5,7 @@ import type { Levers } from '../../dev-server/levers';
 import { contradictions } from '../../tests/support/books';
 import { signIn } from '../../tests/support/business';
 import { startCollector } from '../../tests/support/collector';
+import { WAITING_PRESS } from '../../tests/support/press';
 import { MSG_VERIFICATION_IMPOSSIBLE } from '../journal/record';
 
 let office: Awaited<ReturnType<typeof startOffice>>;
@@ -21,21 +22,17 @@ async function startOffice() {
   });
   const { phone, business, app, answerTo } = await startCollector(load, 'admin');
   const { openTreasury, closeTreasury, decideTransfer, redirectTransfer, checkDestination, checkBalance } = app();
-  const { recordEntry, CASH_MOVEMENT, TRANSFER, holdEcriture } = app();
+  const { recordEntry, CASH_MOVEMENT, TRANSFER } = app();
   const treasury = (id: string) => ({ ...business.collection<Treasury>('treasuries').get(id)! });
   const transfer = (id: string) => ({ ...business.collection<Transfer>('treasury_transfers').get(id)! });
   const movements = (wanted: Partial<Movement>) => business.collection<Movement>('treasury_movements').count(wanted);
   /** `path` and `check`: where the phone sends it, and where it asks what became of it. `times`: how often it was recorded. */
   const write = (
-    [type, id]: [type: string, id: string],
     path: string,
     check: string | undefined,
     press: (isOther?: boolean) => Promise<unknown>,
     times: () => number,
-  ) => {
-    holdEcriture({ type, id });
-    return { path: `/_operations/treasury-${path}`, check, press, times };
-  };
+  ) => ({ path: `/_operations/treasury-${path}`, check, press, times });
   const [closed, open] = [treasury('T4'), treasury('T8')];
   const before = { sent: movements({ treasuryId: 'T2' }), arrived: movements({ treasuryId: 'T5' }) };
 
@@ -51,50 +48,52 @@ async function startOffice() {
     /** `press(true)` sends another content. */
     writes: {
       opening: write(
-        ['ouverture', 'T4'],
         'open',
         '/treasuries/T4',
-        (isOther) => openTreasury(closed, isOther ? 60_000 : 45_000),
+        (isOther) => openTreasury(WAITING_PRESS, closed, isOther ? 60_000 : 45_000),
         () => movements({ treasuryId: 'T4', documentType: 'opening' }) - 1,
       ),
       closing: write(
-        ['cloture', 'T8'],
         'close',
         '/treasuries/T8',
         (isOther) =>
-          closeTreasury(open, { treasuryId: 'T8', actualBalance: isOther ? 1 : 900_000, destTreasuryId: 'T5' }),
+          closeTreasury(WAITING_PRESS, open, {
+            treasuryId: 'T8',
+            actualBalance: isOther ? 1 : 900_000,
+            destTreasuryId: 'T5',
+          }),
         () => business.collection<Receipt>('treasury_receipts').count({ treasuryId: 'T8' }),
       ),
       decision: write(
-        ['transfert-validate', 'TR1'],
         'transfer-validate',
         '/treasury_transfers/TR1',
-        () => decideTransfer(transfer('TR1'), 'validate'),
+        () => decideTransfer(WAITING_PRESS, transfer('TR1'), 'validate'),
         () => movements({ treasuryId: 'T5' }) - before.arrived,
       ),
       redirection: write(
-        ['transfert-destination', 'TR2'],
         'transfer-update-destination',
         undefined,
-        (isOther) => redirectTransfer(transfer('TR2'), isOther ? 'T5' : 'T1'),
+        (isOther) => redirectTransfer(WAITING_PRESS, transfer('TR2'), isOther ? 'T5' : 'T1'),
         () => Number(transfer('TR2').toTreasuryId === 'T1'),
       ),
       movement: write(
-        ['mouvement', 'T10:in'],
         'movement',
         '/treasury_movements/count',
         (isOther) =>
-          recordEntry(CASH_MOVEMENT, 'T10:in', {
+          recordEntry(WAITING_PRESS, CASH_MOVEMENT, 'T10:in', {
             ...{ treasuryId: 'T10', type: 'in', amount: isOther ? 7_000 : 5_000, description: 'Apport' },
           }),
         () => movements({ treasuryId: 'T10', description: 'Apport' }),
       ),
       transfer: write(
-        ['transfert', 'T2'],
         'transfer-create',
         '/treasury_transfers/count',
         (isOther) =>
-          recordEntry(TRANSFER, 'T2', { fromTreasuryId: 'T2', toTreasuryId: 'T1', amount: isOther ? 7_000 : 5_000 }),
+          recordEntry(WAITING_PRESS, TRANSFER, 'T2', {
+            fromTreasuryId: 'T2',
+            toTreasuryId: 'T1',
+            amount: isOther ? 7_000 : 5_000,
+          }),
         () => movements({ treasuryId: 'T2' }) - before.sent,
       ),
     },
@@ -180,7 +179,7 @@ test('a closing whose answer was lost does not stand in for the next one', async
   await expect(answerTo(press())).rejects.toThrow('La réponse s');
   business.collection<Treasury>('treasuries').update('T8', { isOpen: true });
   const same = { treasuryId: 'T8', actualBalance: 900_000, destTreasuryId: 'T5' };
-  await answerTo(close(treasury('T8'), same));
+  await answerTo(close(WAITING_PRESS, treasury('T8'), same));
   expect(treasury('T8').isOpen).toBe(false);
 });
 

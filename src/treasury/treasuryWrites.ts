@@ -4,6 +4,7 @@
  */
 import { type MarqueEcriture, oublierEcriture } from '../journal/marker';
 import { readWhileInDoubt, sendVerified, type VerifiedWrite } from '../journal/sendVerified';
+import type { Press } from '../journal/useGuardedSend';
 import { sameAmount, toNumber } from '../kit/cents';
 import { isTrue } from '../kit/reads/recordValues';
 import { apiRequest } from '../link/apiRequest';
@@ -21,8 +22,8 @@ export const treasuryOperation = (name: string, body: object, idempotencyKey: st
   apiRequest(`/_operations/treasury-${name}`, { method: 'POST', body, idempotencyKey });
 
 /** `initialBalance`: what lies in the cash box once it is open. */
-export const openTreasury = ({ id, openedAt }: Treasury, initialBalance: number): Promise<void> =>
-  changeRecord('ouverture', id, {
+export const openTreasury = (press: Press, { id, openedAt }: Treasury, initialBalance: number): Promise<void> =>
+  changeRecord(press, 'ouverture', id, {
     content: initialBalance,
     before: openedAt,
     find: ({ extra }) => caisseOuverteDepuis(id, extra?.avantLe, initialBalance),
@@ -33,8 +34,8 @@ export const openTreasury = ({ id, openedAt }: Treasury, initialBalance: number)
       'Le serveur n’a pas reçu l’ouverture : la caisse est toujours fermée. Vous pouvez réessayer — elle ne sera jamais ouverte deux fois.',
   });
 
-export const closeTreasury = ({ id, closedAt }: Treasury, request: TreasuryCloseRequest): Promise<void> =>
-  changeRecord('cloture', id, {
+export const closeTreasury = (press: Press, { id, closedAt }: Treasury, request: TreasuryCloseRequest): Promise<void> =>
+  changeRecord(press, 'cloture', id, {
     content: request,
     before: closedAt,
     find: ({ extra }) => caisseFermeeDepuis(id, extra?.avantLe, request.actualBalance),
@@ -51,7 +52,12 @@ interface RecordChange extends Omit<VerifiedWrite, 'isDone'> {
   byOther: string;
 }
 
-async function changeRecord(type: string, id: string, { find, byOther, ...write }: RecordChange): Promise<void> {
+async function changeRecord(
+  press: Press,
+  type: string,
+  id: string,
+  { find, byOther, ...write }: RecordChange,
+): Promise<void> {
   let isOther = false;
   const isDone = async (marker: MarqueEcriture) => {
     const found = await find(marker);
@@ -59,7 +65,7 @@ async function changeRecord(type: string, id: string, { find, byOther, ...write 
     return found === 'other' ? false : found;
   };
   try {
-    await sendVerified(type, id, { ...write, isDone });
+    await sendVerified(press, type, id, { ...write, isDone });
   } catch (error) {
     throw isOther ? new Error(byOther) : error;
   }
@@ -92,13 +98,14 @@ const REASONS = { validate: undefined, reject: 'Refusé depuis mobile', cancel: 
 
 /** `relire` reads the transfer onto the screen again, and tells whether it has changed. */
 export async function decideTransfer(
+  press: Press,
   transfer: TreasuryTransfer,
   action: TransferAction,
   relire?: () => Promise<boolean>,
 ): Promise<void> {
   const { id } = transfer;
   if (action === 'validate' && relire) await checkDestination(transfer, relire);
-  await changeRecord(`transfert-${action}`, id, {
+  await changeRecord(press, `transfert-${action}`, id, {
     content: action,
     find: () => decisionTransfertAppliquee(id, action),
     byOther: 'Ce transfert a déjà été traité.',
@@ -109,8 +116,8 @@ export async function decideTransfer(
 }
 
 /** The transfer goes on waiting, at another treasury. */
-export const redirectTransfer = ({ id }: TreasuryTransfer, toTreasuryId: string): Promise<void> =>
-  sendVerified('transfert-destination', id, {
+export const redirectTransfer = (press: Press, { id }: TreasuryTransfer, toTreasuryId: string): Promise<void> =>
+  sendVerified(press, 'transfert-destination', id, {
     content: toTreasuryId,
     send: (key) => treasuryOperation('transfer-update-destination', { transferId: id, toTreasuryId }, key),
   });

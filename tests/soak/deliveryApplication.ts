@@ -2,9 +2,8 @@ import './install';
 
 import type { ConversionResult } from '../../src/deliveries/conversion/confirmDelivery';
 import { createConversion } from '../../src/deliveries/conversion/conversion';
-import { RECEPTION, receiveTransfer } from '../../src/deliveries/transfers/receiveTransfer';
+import { receiveTransfer } from '../../src/deliveries/transfers/receiveTransfer';
 import type { StockTransfer } from '../../src/deliveries/transfers/stockTransfer';
-import { holdEcriture } from '../../src/journal/marker';
 import { createGuard } from '../../src/journal/useGuardedSend';
 import { login } from '../../src/link/account';
 import { etatLiaison } from '../../src/link/wifi/etatWifi';
@@ -69,12 +68,11 @@ export function openConversion(order: Order, hear: (news: DeliveryNews) => void)
 /** The sheet that receives a transfer. */
 export function openReception(transfer: StockTransfer, onReceived: () => void) {
   let isOpen = true;
-  const guard = createGuard(() => end());
-  const stops = [guard.open(), holdEcriture({ type: RECEPTION, id: transfer.id })];
-  const end = () => {
+  const guard = createGuard(() => {
     isOpen = false;
-    for (const stop of stops.splice(0)) stop();
-  };
+    end();
+  });
+  const end = guard.open();
   return {
     isOpen: () => isOpen,
     close: () => void guard.close(),

@@ -1,6 +1,6 @@
 import type { Treasury } from '../../dev-server/areas/cashBook';
 import { changeDispute, disputeKind } from '../../src/collection/changes/changeDispute';
-import { ATTACH, attachNote } from '../../src/collection/changes/deliveryNotes';
+import { attachNote } from '../../src/collection/changes/deliveryNotes';
 import { RESCHEDULE, rescheduleSlip } from '../../src/collection/changes/rescheduleSlip';
 import { readSlipToChange } from '../../src/collection/changes/slipChange';
 import { openPayment } from '../../src/collection/payments/paymentSession';
@@ -12,7 +12,7 @@ import {
   THIS_RETURN,
 } from '../../src/collection/returns/returnWrite';
 import { watchEarlierSend } from '../../src/journal/earlierSend';
-import { type EcritureForm, holdEcriture, type MarqueEcriture } from '../../src/journal/marker';
+import type { MarqueEcriture } from '../../src/journal/marker';
 import {
   entryOf,
   findOne,
@@ -100,35 +100,32 @@ export const forms = {
   'supplier payment': supplierPayment,
   // The cents of the fund are the number of the entry.
   opening: change(
-    () => ({ type: 'ouverture', id: 'T4' }),
     readBox('T4'),
-    (box, { number, amount }) => !box.isOpen && openTreasury(box, roundToCent(box.balance + amount + number / 100)),
+    (press, box, { number, amount }) =>
+      !box.isOpen && openTreasury(press, box, roundToCent(box.balance + amount + number / 100)),
   ),
   closing: change(
-    () => ({ type: 'cloture', id: 'T10' }),
     readBox('T10'),
-    (box, { number }) =>
-      box.isOpen && closeTreasury(box, { treasuryId: 'T10', actualBalance: 1_000 + number, destTreasuryId: 'T8' }),
+    (press, box, { number }) =>
+      box.isOpen &&
+      closeTreasury(press, box, { treasuryId: 'T10', actualBalance: 1_000 + number, destTreasuryId: 'T8' }),
   ),
   decision: change(
-    ({ number }) => ({ type: 'transfert-validate', id: `TRX${number}` }),
     async () => {},
-    (_, { number }) => decideTransfer({ id: `TRX${number}` } as Parameters<typeof decideTransfer>[0], 'validate'),
+    (press, _, { number }) =>
+      decideTransfer(press, { id: `TRX${number}` } as Parameters<typeof decideTransfer>[1], 'validate'),
   ),
   'delivery note': change(
-    ({ number }) => ({ type: ATTACH, id: `BLX${number}` }),
     async () => {},
-    (_, { number }) => attachNote(SLIP, `BLX${number}`),
+    (press, _, { number }) => attachNote(press, SLIP, `BLX${number}`),
   ),
   dispute: change(
-    () => ({ type: disputeKind('set'), id: SLIP }),
     () => readSlipToChange(SLIP, disputeKind('set')),
-    (slip, { number }) => changeDispute(slip, 'set', `Motif ${number}`),
+    (press, slip, { number }) => changeDispute(press, slip, 'set', `Motif ${number}`),
   ),
   day: change(
-    () => ({ type: RESCHEDULE, id: SLIP }),
     () => readSlipToChange(SLIP, RESCHEDULE),
-    (slip, { number }) => rescheduleSlip(slip, { date: dayOf(number), note: `Motif ${number}` }),
+    (press, slip, { number }) => rescheduleSlip(press, slip, { date: dayOf(number), note: `Motif ${number}` }),
   ),
   breakage,
   count,
@@ -167,7 +164,8 @@ function cashEntry<E extends object>(
     });
     const end = open();
     return {
-      press: async (entry) => say(tell, entry.number, await recordEntry(kind, id, entryFor(entry)), numberOf),
+      press: async (entry, press) =>
+        say(tell, entry.number, await recordEntry(press, kind, id, entryFor(entry)), numberOf),
       end,
     };
   };
@@ -175,9 +173,9 @@ function cashEntry<E extends object>(
 
 /** A document. The id of its record is made from the write marker. */
 function document(
-  marker: EcritureForm,
+  marker: { type: string; id: string },
   find: (sent: MarqueEcriture) => Promise<ConstatVerification>,
-  press: (tell: Tell, entry: Entry) => Promise<boolean>,
+  record: (press: Press, tell: Tell, entry: Entry) => Promise<boolean>,
 ): OpenForm {
   return (tell, tellOfEarlier) => {
     let isBlocked = false;
@@ -192,7 +190,7 @@ function document(
     return {
       isBlocked: () => isBlocked,
       checkAgain: () => void reverifier(),
-      press: (entry) => press(tell, entry),
+      press: (entry, press) => record(press, tell, entry),
       end() {
         fermer();
         close();
@@ -201,8 +199,8 @@ function document(
   };
 }
 
-async function pressInvoice(tell: Tell, { number, amount }: Entry): Promise<boolean> {
-  const done = await recordDocument('facture-fournisseur', 'SUP-1', {
+async function pressInvoice(press: Press, tell: Tell, { number, amount }: Entry): Promise<boolean> {
+  const done = await recordDocument(press, 'facture-fournisseur', 'SUP-1', {
     entry: { number, libelle: String(number), signature: String(amount) },
     find: (_, { id }) => documentPresent('supplier_documents', `INV${id}`),
     send: (key, { id }) => post('/supplier_documents', key, { id: `INV${id}`, type: 'invoice', amount, number }),
@@ -213,11 +211,11 @@ async function pressInvoice(tell: Tell, { number, amount }: Entry): Promise<bool
 
 function returnOf(kind: ReturnKind): OpenForm {
   const find = (sent: MarqueEcriture) => verifierDansBordereau(SLIP, creditNoteId(kind, sent), THIS_RETURN);
-  return document({ type: kind, id: SLIP }, find, async (tell, { number }) => {
+  return document({ type: kind, id: SLIP }, find, async (press, tell, { number }) => {
     const slip = { id: SLIP, documents: [{ id: 'F1', clientId: 'C1' }] } as unknown as SettlementSlip;
     const libelle = String(number);
     const lines = [returnedLine(1, 10, { type: 'packaging', bottleId: 'B1', designation: libelle })];
-    const told = await returnWrite(kind, slip, { libelle, signature: libelle, warehouseId: '3', lines });
+    const told = await returnWrite(press, kind, slip, { libelle, signature: libelle, warehouseId: '3', lines });
     const earlier = /précédent \(« (\d+) »/.exec(told?.text ?? '')?.[1];
     if (earlier) tell(earlier, 'recorded');
     tell(number, earlier ? 'absent' : told?.attention ? 'look' : 'recorded');
@@ -227,29 +225,22 @@ function returnOf(kind: ReturnKind): OpenForm {
 
 /** A change that its record shows. It rests on what is read just before; false when there is nothing to change any more. */
 function change<R>(
-  markerOf: (entry: Entry) => EcritureForm,
   read: () => Promise<R>,
-  write: (read: R, entry: Entry) => false | Promise<void>,
+  write: (press: Press, read: R, entry: Entry) => false | Promise<void>,
 ): OpenForm {
-  return (tell) => {
-    const releases: (() => void)[] = [];
-    return {
-      async press(entry, press) {
-        releases.push(holdEcriture(markerOf(entry)));
-        const found = await read().catch(() => {
-          throw new Error(MSG_VERIFICATION_IMPOSSIBLE);
-        });
-        if (!press.isLatest() || !press.isOpen()) return false;
-        const written = write(found, entry);
-        await written;
-        tell(entry.number, written ? 'recorded' : 'look');
-        return true;
-      },
-      end() {
-        for (const release of releases) release();
-      },
-    };
-  };
+  return (tell) => ({
+    async press(entry, press) {
+      const found = await read().catch(() => {
+        throw new Error(MSG_VERIFICATION_IMPOSSIBLE);
+      });
+      if (!press.isLatest() || !press.isOpen()) return false;
+      const written = write(press, found, entry);
+      await written;
+      tell(entry.number, written ? 'recorded' : 'look');
+      return true;
+    },
+    end() {},
+  });
 }
 
 /** A customer's payment for both parts of a slip, as its own sheet makes it. */
@@ -264,7 +255,7 @@ function payment(tell: Tell, tellOfEarlier: Tell, typed: () => Entry): Form {
   return {
     isBlocked: () => session.state().doubt !== null,
     checkAgain: () => void session.verifierEnvoiPaiementPrecedent(),
-    async press({ number, wasPressed }) {
+    async press({ number, wasPressed }, press) {
       // Its own amounts tell the user whether a recorded part belongs to this payment. What he has begun he finishes: another
       // part of it may still be on its way.
       const amount = 1000 + number;
@@ -273,7 +264,7 @@ function payment(tell: Tell, tellOfEarlier: Tell, typed: () => Entry): Form {
       const amounts: PartSums = { product: amount, packaging: amount };
       for (const part of SLIP_PARTS) if (session.state().recorded[part]) delete amounts[part];
       const order = { method: 'cash', treasuryId: 'T2', reference: String(number), plan: null, remainder: 0 } as const;
-      const isDone = await session.pay({ ...order, amounts });
+      const isDone = await session.pay(press, { ...order, amounts });
       tell(number, isDone && !(isOther && wasPressed) ? 'recorded' : 'look');
       return isDone;
     },

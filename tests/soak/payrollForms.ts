@@ -1,5 +1,4 @@
 /* The sheets of an advance and a payslip, without their fields. */
-import { holdEcriture } from '../../src/journal/marker';
 import { MSG_VERIFICATION_IMPOSSIBLE } from '../../src/journal/record';
 import { repriseEnAttente } from '../../src/journal/recordSteps';
 import { type EmployeePay, readEmployeePay } from '../../src/staff/payroll/payrollReads';
@@ -60,7 +59,6 @@ interface EntrySheet<E> {
 
 function entrySheet<E>(tell: Tell, { type, numberOf, shownOn, record }: EntrySheet<E>): Form {
   const { id } = EMPLOYEE;
-  const release = holdEcriture({ type, id });
   const begunEntry = () => repriseEnAttente(type, id)?.extra?.requetes as E | undefined;
   return {
     async press(entry, press) {
@@ -83,6 +81,6 @@ function entrySheet<E>(tell: Tell, { type, numberOf, shownOn, record }: EntryShe
       if (shown.includes(entry.number)) return true;
       throw new Error(MSG_EARLIER_FINISHED);
     },
-    end: release,
+    end() {},
   };
 }

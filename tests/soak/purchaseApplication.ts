@@ -1,11 +1,11 @@
 import './install';
 
-import { holdEcriture, sameJson } from '../../src/journal/marker';
+import { sameJson } from '../../src/journal/marker';
 import { createGuard } from '../../src/journal/useGuardedSend';
 import { login } from '../../src/link/account';
-import { MERGE, mergeKey, mergeSettlements } from '../../src/purchasing/merge/mergeSettlements';
-import { INVOICING, invoiceOrder } from '../../src/purchasing/order/invoiceOrder';
-import { RECEPTION, readForReception, receiveOrder } from '../../src/purchasing/order/receiveOrder';
+import { mergeKey, mergeSettlements } from '../../src/purchasing/merge/mergeSettlements';
+import { invoiceOrder } from '../../src/purchasing/order/invoiceOrder';
+import { readForReception, receiveOrder } from '../../src/purchasing/order/receiveOrder';
 import { createEditedOrder } from '../../src/purchasing/order-form/editedOrder';
 import { createOrderSends } from '../../src/purchasing/order-form/orderSends';
 import type { PurchaseOrder } from '../../src/purchasing/purchaseOrder';
@@ -18,14 +18,13 @@ startPhone();
 export const signIn = login;
 
 /** A sheet whose button makes one write of the journal. */
-function openSheet(type: string, id: string, hearAlert: (text: string) => void = () => {}) {
+function openSheet(id: string, hearAlert: (text: string) => void = () => {}) {
   let isOpen = true;
-  const guard = createGuard(() => end());
-  const stops = [guard.open(), holdEcriture({ type, id })];
-  const end = () => {
+  const guard = createGuard(() => {
     isOpen = false;
-    for (const stop of stops.splice(0)) stop();
-  };
+    end();
+  });
+  const end = guard.open();
   let latestChoice: unknown;
   guard.subscribe(() => {
     const { alert } = guard.state();
@@ -63,7 +62,7 @@ export type HearReceived = (warehouseId?: string) => void;
 
 /** The sheet that receives an order. */
 export function openReception({ id }: PurchaseOrder, hear: HearReceived) {
-  const sheet = openSheet(RECEPTION, id);
+  const sheet = openSheet(id);
   let order: PurchaseOrder | undefined;
   let isUnreadable = false;
   let latestRead = 0;
@@ -107,7 +106,7 @@ export async function changeOrder(listed: PurchaseOrder): Promise<void> {
 
 /** The sheet of an order that was received. `hear` without an id: its invoice stands in a settlement already. */
 export function openInvoicing(order: PurchaseOrder, hear: (settlementId?: string) => void) {
-  const sheet = openSheet(INVOICING, order.id, (alert) => {
+  const sheet = openSheet(order.id, (alert) => {
     if (/figure déjà dans le bordereau/.test(alert)) hear();
   });
   return {
@@ -115,7 +114,7 @@ export function openInvoicing(order: PurchaseOrder, hear: (settlementId?: string
     press: () =>
       sheet.press(
         order.id,
-        () => invoiceOrder(order),
+        (press) => invoiceOrder(press, order),
         ({ settlement }) => hear(settlement.id),
         null,
       ),
@@ -125,6 +124,6 @@ export function openInvoicing(order: PurchaseOrder, hear: (settlementId?: string
 /** The sheet that makes one settlement of several. */
 export function openMerge(settlements: readonly SupplierSettlement[], hear: (settlementId: string) => void) {
   const key = mergeKey(settlements);
-  const sheet = openSheet(MERGE, key);
-  return { ...sheet, press: () => sheet.press(key, () => mergeSettlements(settlements), hear) };
+  const sheet = openSheet(key);
+  return { ...sheet, press: () => sheet.press(key, (press) => mergeSettlements(press, settlements), hear) };
 }

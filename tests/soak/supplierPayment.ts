@@ -1,4 +1,5 @@
 import { MSG_VERIFICATION_IMPOSSIBLE } from '../../src/journal/record';
+import type { Press } from '../../src/journal/useGuardedSend';
 import { queryCollection } from '../../src/kit/reads/reads';
 import type { SupplierDocument, SupplierSettlement } from '../../src/purchasing/supplierRecord';
 import { SLIP_PARTS } from '../../src/slips/slipParts';
@@ -37,7 +38,7 @@ export function supplierPayment(tell: Tell, tellOfEarlier: Tell, typed: () => En
         const standing = wasPressed ? await partsOnSettlement(number) : [];
         if (!press.holdsButton() || !press.isOpen()) return false;
         const missing = SLIP_PARTS.filter((part) => !standing.includes(part));
-        const isPaid = missing.length === 0 || (await pay(number, missing));
+        const isPaid = missing.length === 0 || (await pay(press, number, missing));
         tell(number, isPaid ? 'recorded' : newsOf(session.state().message?.text));
         return true;
       } finally {
@@ -47,11 +48,11 @@ export function supplierPayment(tell: Tell, tellOfEarlier: Tell, typed: () => En
     end: () => session.end(),
   };
 
-  function pay(number: number, parts: readonly (typeof SLIP_PARTS)[number][]): Promise<boolean> {
+  function pay(press: Press, number: number, parts: readonly (typeof SLIP_PARTS)[number][]): Promise<boolean> {
     const amounts = Object.fromEntries(parts.map((part) => [part, 1_000 + number]));
     const entry = { amounts, treasury: TREASURY, method: 'check', date: '2027-01-04' } as const;
     return session
-      .pay({ ...entry, reference: String(number) }, () => {})
+      .pay(press, { ...entry, reference: String(number) }, () => {})
       .catch(({ message }) => {
         // What is said of the rest says nothing of the part that stands.
         throw new Error(parts.length < SLIP_PARTS.length ? `1 étape sur 2 : ${message}` : message);

@@ -29,7 +29,6 @@ export async function startPayer(username = 'chef') {
   const treasuries = () => business.collection<Treasury & { id: string }>('treasuries').rows();
   /** The sheet opens, and offers what waits to be finished. */
   const open = <Entry>(type: string, id: string) => {
-    app().holdEcriture({ type, id });
     const begun = app().repriseEnAttente(type, id)?.extra?.requetes;
     return Array.isArray(begun) ? undefined : (begun as Entry | undefined);
   };
@@ -75,7 +74,6 @@ export async function startPayer(username = 'chef') {
     /** `openedAt`: when its sheet was opened, in ms. */
     async bonus(amount: number, openedAt = 0) {
       const { employee } = await read('E1');
-      open('prime', 'E1');
       const form: BonusAbsenceForm = {
         type: 'food',
         amount,
@@ -84,7 +82,7 @@ export async function startPayer(username = 'chef') {
         isPaid: false,
         text: ' ',
       };
-      return answerTo(app().recordBonusAbsence('bonus', form, employee, openedAt));
+      return answerTo(app().recordBonusAbsence(WAITING_PRESS, 'bonus', form, employee, openedAt));
     },
     payslips: (employeeId = 'E1', period = JANUARY) =>
       business.collection<SalaryPayment>('salary_payments').query({ where: { employeeId, period } }),

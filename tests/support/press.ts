@@ -10,3 +10,17 @@ export const WAITING_PRESS: Press = {
   partStored() {},
   close() {},
 };
+
+/** A sheet that shows until it is closed. `watchSignIn`: of the running application, where another user signs in. */
+export function openSheet(watchSignIn = () => () => true) {
+  let isOpen = true;
+  return {
+    press(): Press {
+      const isSameUser = watchSignIn();
+      return { ...WAITING_PRESS, isOpen: () => isOpen && isSameUser() };
+    },
+    close(): void {
+      isOpen = false;
+    },
+  };
+}

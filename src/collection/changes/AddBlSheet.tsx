@@ -1,6 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { messageErreurEcriture } from '../../journal/delivery';
-import { holdEcriture } from '../../journal/marker';
 import { useGuardedSend } from '../../journal/useGuardedSend';
 import { SmallButton } from '../../kit/Button';
 import { EmptyState } from '../../kit/EmptyState';
@@ -12,11 +11,11 @@ import { Note } from '../../kit/Note';
 import { Name, Num } from '../../kit/Num';
 import { useRead } from '../../kit/reads/useRead';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
-import { platform, type Stop } from '../../link/platform';
+import { platform } from '../../link/platform';
 import { IndicateurChargement } from '../../shell/IndicateurChargement';
 import { SlipSubject } from '../../slips/SlipSubject';
 import { lignesDocument } from '../../slips/slipRecord';
-import { ATTACH, attachNote, type PendingNote, readPendingNotes } from './deliveryNotes';
+import { attachNote, type PendingNote, readPendingNotes } from './deliveryNotes';
 import type { SlipChangeSheetProps } from './slipChange';
 
 const NOTES_WITHOUT_SEARCH = 3;
@@ -35,14 +34,12 @@ export function AddBlSheet({ slip, onSuccess, onDoubt, onClose }: SlipChangeShee
   const [search, setSearch] = useState('');
   const [chosenId, setChosenId] = useState<string>();
   const [attachedId, setAttachedId] = useState<string>();
-  const hold = useHeldMarkers(ATTACH);
 
   const attach = (note: PendingNote) => {
     setChosenId(note.id);
-    hold(note.id);
     send(
       async (press) => {
-        await felt(attachNote(slip.id, note.id));
+        await felt(attachNote(press, slip.id, note.id));
         setAttachedId(note.id);
         // The rows stay disabled until the sheet has gone: they move up under the finger.
         await new Promise<void>((resolve) => void platform.after(CLOSE_AFTER_MS, resolve));
@@ -132,19 +129,4 @@ function NoteCard({ note, busy, disabled, onAttach }: NoteCardProps) {
       }
     />
   );
-}
-
-/** Holds the marker of each write from its first press on until the sheet closes. */
-function useHeldMarkers(type: string): (id: string) => void {
-  const [held] = useState(() => new Map<string, Stop>());
-  useEffect(
-    () => () => {
-      for (const release of held.values()) release();
-      held.clear();
-    },
-    [held],
-  );
-  return (id) => {
-    if (!held.has(id)) held.set(id, holdEcriture({ type, id }));
-  };
 }

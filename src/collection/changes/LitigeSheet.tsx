@@ -24,11 +24,11 @@ export function LitigeSheet({ mode, ...sheet }: LitigeSheetProps) {
   const { slip } = sheet;
   const { title, button, failure } = TEXTS[mode];
   const kind = disputeKind(mode);
-  const { busy, alert, close, write } = useSheetWrite(kind, slip.id, { ...sheet, failure });
+  const { busy, alert, close, write } = useSheetWrite({ ...sheet, failure });
   const [typed, setTyped] = useState('');
   const reason = typed.trim();
   const save = () =>
-    write(reason, (press) => changeSlip(press, slip.id, kind, (fresh) => changeDispute(fresh, mode, reason)));
+    write(reason, (press) => changeSlip(press, slip.id, kind, (fresh) => changeDispute(press, fresh, mode, reason)));
   const isSet = mode === 'set';
   return (
     <BottomSheet

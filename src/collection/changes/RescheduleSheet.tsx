@@ -24,13 +24,13 @@ function Reschedule(sheet: SlipChangeSheetProps) {
   const { slip } = sheet;
   const dueDate = chosenDueDate(slip);
   const failure = 'Erreur lors de la replanification';
-  const { busy, alert, showAlert, close, write } = useSheetWrite(RESCHEDULE, slip.id, { ...sheet, failure });
+  const { busy, alert, showAlert, close, write } = useSheetWrite({ ...sheet, failure });
   const [date, setDate] = useState(() => utcDayOf(dueDate));
   const [note, setNote] = useState('');
   const [isPicking, setPicking] = useState(false);
   const save = () => {
     const choice = { date, note: note.trim() || null };
-    write(choice, (press) => changeSlip(press, slip.id, RESCHEDULE, (fresh) => rescheduleSlip(fresh, choice)));
+    write(choice, (press) => changeSlip(press, slip.id, RESCHEDULE, (fresh) => rescheduleSlip(press, fresh, choice)));
   };
   return (
     <>

@@ -1,5 +1,6 @@
 import { oublierEcriture } from '../../journal/marker';
 import { AGE_MAX_ENVOI_SIMPLE, sendVerified } from '../../journal/sendVerified';
+import type { Press } from '../../journal/useGuardedSend';
 import { isLive, type SettlementSlip } from '../../slips/slipRecord';
 import { customerOf, type HistoryWrite, historyWith, isOnSlip, patchSlip } from './slipChange';
 
@@ -9,7 +10,12 @@ export type DisputeMode = 'set' | 'resolve';
 export const disputeKind = (mode: DisputeMode): HistoryWrite => `litige-${mode}`;
 
 /** `slip`: as it is now. Fails with the sentence to show. */
-export async function changeDispute(slip: SettlementSlip, mode: DisputeMode, reason: string): Promise<void> {
+export async function changeDispute(
+  press: Press,
+  slip: SettlementSlip,
+  mode: DisputeMode,
+  reason: string,
+): Promise<void> {
   const isDone = ({ status, litigeReason }: SettlementSlip) =>
     mode === 'set' ? status === 'litige' && (litigeReason ?? '') === reason : status !== 'litige';
   const kind = disputeKind(mode);
@@ -19,7 +25,7 @@ export async function changeDispute(slip: SettlementSlip, mode: DisputeMode, rea
     throw new Error('Ce bordereau est archivé, fusionné ou annulé : il ne peut plus être mis en litige.');
   }
 
-  await sendVerified(kind, slip.id, {
+  await sendVerified(press, kind, slip.id, {
     content: { reason },
     before: slip.updatedAt ?? null,
     maxAgeMs: AGE_MAX_ENVOI_SIMPLE,

@@ -1,4 +1,5 @@
 import { sendVerified } from '../../journal/sendVerified';
+import type { Press } from '../../journal/useGuardedSend';
 import { findOut, readStored, textOf } from '../../journal/verifierEnregistrement';
 import { recordsOf } from '../../kit/reads/recordValues';
 import { apiRequest } from '../../link/apiRequest';
@@ -31,8 +32,8 @@ export async function readPendingNotes({ documents, clientId: owner }: Settlemen
 /** The marker's kind. There is one for each delivery note. */
 export const ATTACH = 'ajout-bl';
 
-export const attachNote = (slipId: string, deliveryNoteId: string): Promise<void> =>
-  sendVerified(ATTACH, deliveryNoteId, {
+export const attachNote = (press: Press, slipId: string, deliveryNoteId: string): Promise<void> =>
+  sendVerified(press, ATTACH, deliveryNoteId, {
     content: { slipId },
     isDone: () =>
       findOut(

@@ -1,6 +1,7 @@
 /* The day on which the money of a slip is to be collected, as somebody chose it. */
 import { lireEcriture, oublierEcriture } from '../../journal/marker';
 import { AGE_MAX_ENVOI_SIMPLE, sendVerified } from '../../journal/sendVerified';
+import type { Press } from '../../journal/useGuardedSend';
 import { utcDay, utcMidnight } from '../../kit/days';
 import type { SettlementSlip } from '../../slips/slipRecord';
 import { type HistoryWrite, historyWith, isOnSlip, patchSlip } from './slipChange';
@@ -29,7 +30,7 @@ export interface NewDay {
 export const RESCHEDULE = 'report' satisfies HistoryWrite;
 
 /** `slip`: as it is now, or its new history would lack what others have added. */
-export async function rescheduleSlip(slip: SettlementSlip, { date, note }: NewDay): Promise<void> {
+export async function rescheduleSlip(press: Press, slip: SettlementSlip, { date, note }: NewDay): Promise<void> {
   const isDue = ({ rescheduledRecoveryDate }: SettlementSlip) => rescheduledRecoveryDate?.slice(0, 10) === date;
   const sentAt = lireEcriture(RESCHEDULE, slip.id)?.date;
   const landed = slip.recoveryDateHistory?.find(({ reason, changedAt }) => reason === 'report' && changedAt === sentAt);
@@ -38,7 +39,7 @@ export async function rescheduleSlip(slip: SettlementSlip, { date, note }: NewDa
     if (isDue(slip) && landed.date === date && (landed.note ?? null) === note) return;
   }
 
-  await sendVerified(RESCHEDULE, slip.id, {
+  await sendVerified(press, RESCHEDULE, slip.id, {
     content: { date, note },
     maxAgeMs: AGE_MAX_ENVOI_SIMPLE,
     isDone: () => isOnSlip(slip.id, isDue),

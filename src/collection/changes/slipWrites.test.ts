@@ -5,6 +5,7 @@ import type { Business } from '../../../dev-server/core';
 import { PRACTICE_SECRET } from '../../../dev-server/settings';
 import { contradictions } from '../../../tests/support/books';
 import { startCollector } from '../../../tests/support/collector';
+import { WAITING_PRESS } from '../../../tests/support/press';
 
 async function manager() {
   const load = async () => ({
@@ -24,10 +25,8 @@ async function manager() {
   const historyOf = (reason: string) => slip().recoveryDateHistory?.filter((entry) => entry.reason === reason) ?? [];
   const { readSlip, returnWrite, returnedLine } = application;
   const giveBack = (kind: 'retour-marchandise' | 'retour-emballages') => ({
-    id: 'S23',
-    type: kind,
     press: (choice: string) =>
-      returnWrite(kind, slip(), {
+      returnWrite(WAITING_PRESS, kind, slip(), {
         ...{ libelle: choice, signature: choice, warehouseId: '3' },
         lines: [returnedLine(1, 700, { type: 'packaging', bottleId: 'B1', designation: choice })],
       }),
@@ -38,21 +37,17 @@ async function manager() {
   });
   const WRITES = {
     dispute: {
-      id: 'S23',
-      type: 'litige-set',
-      press: async (reason: string) => application.changeDispute((await readSlip('S23'))!, 'set', reason),
+      press: async (reason: string) =>
+        application.changeDispute(WAITING_PRESS, (await readSlip('S23'))!, 'set', reason),
       recorded: () => historyOf('litige').map(({ note }) => note),
     },
     day: {
-      id: 'S23',
-      type: 'report',
-      press: async (note: string) => application.rescheduleSlip((await readSlip('S23'))!, { date: '2027-01-20', note }),
+      press: async (note: string) =>
+        application.rescheduleSlip(WAITING_PRESS, (await readSlip('S23'))!, { date: '2027-01-20', note }),
       recorded: () => historyOf('report').map(({ note }) => note),
     },
     'delivery note': {
-      id: 'BL1',
-      type: 'ajout-bl',
-      press: (_: string) => application.attachNote('S23', 'BL1'),
+      press: (_: string) => application.attachNote(WAITING_PRESS, 'S23', 'BL1'),
       recorded: () => slip().documents.flatMap(({ id }) => (id === 'FAC_BL1' ? ['first'] : [])),
     },
     'return of goods': giveBack('retour-marchandise'),
@@ -61,8 +56,7 @@ async function manager() {
   return {
     ...{ phone, business, application, slip },
     write(name: keyof typeof WRITES) {
-      const { type, id, press, recorded } = WRITES[name];
-      application.holdEcriture({ type, id });
+      const { press, recorded } = WRITES[name];
       return {
         recorded,
         press: (choice = 'first') => answerTo<unknown>(press(choice)),

@@ -102,7 +102,7 @@ export function SlipPaymentSheet({
     const { plan, amounts, remainder } = form;
     const order = { method, treasuryId, reference: method === 'cash' ? '' : reference, plan, amounts, remainder };
     try {
-      const isDone = await session.pay(order, () => confirmDue(slip.id, balances, readDue), press.isAwaited);
+      const isDone = await session.pay(press, order, () => confirmDue(slip.id, balances, readDue));
       vibrate(50);
       if (isDone) press.close();
     } catch (error) {

@@ -7,6 +7,8 @@ import { PRACTICE_SECRET } from '../../../dev-server/settings';
 import { contradictions } from '../../../tests/support/books';
 import { signIn } from '../../../tests/support/business';
 import { startCollector } from '../../../tests/support/collector';
+import { openSheet } from '../../../tests/support/press';
+import type { Press } from '../../journal/useGuardedSend';
 import { roundToCent } from '../../kit/cents';
 import type { CompanySettings } from '../../kit/reads/reads';
 import { cashOf, type RoundingPlan } from '../../slips/restesArrondi';
@@ -14,6 +16,7 @@ import { roundingTerms } from '../../slips/roundingTerms';
 import { eachPart, type PartSums, type Parts } from '../../slips/slipParts';
 import type { SlipDocument } from '../../slips/slipRecord';
 import { paymentForm } from './paymentForm';
+import type { PaymentOrder } from './slipPaymentWrite';
 
 /** The collector's phone, and the business that it is signed in to. */
 async function collector() {
@@ -39,8 +42,17 @@ async function collector() {
     open(slipId: string, isRefund = false) {
       const kind = isRefund ? 'remboursement' : 'paiement';
       const session = app().openPayment(slip(slipId), kind, (amount) => collected.push(amount));
-      const close = session.start();
-      return { ...session, leave: close, check: () => answerTo(session.verifierEnvoiPaiementPrecedent()) };
+      const end = session.start();
+      const { press, close } = openSheet();
+      return {
+        ...session,
+        pay: (order: PaymentEntry, how: Partial<Press> = {}) => session.pay({ ...press(), ...how }, order),
+        check: () => answerTo(session.verifierEnvoiPaiementPrecedent()),
+        leave() {
+          close();
+          end();
+        },
+      };
     },
     /** The same on a page that showed S01 as it was, and reads it when the sheet opens, at each press and after a success. */
     openOnPage() {
@@ -57,11 +69,12 @@ async function collector() {
         readBehind();
       });
       session.start();
+      const sheet = openSheet(app().watchSignIn);
       return {
         startAnew: session.startAnew,
-        press(order: Parameters<typeof session.pay>[0]) {
+        press(order: PaymentEntry) {
           const seen = shown;
-          return answerTo(session.pay(order, () => app().confirmDue('S01', seen, read)));
+          return answerTo(session.pay(sheet.press(), order, () => app().confirmDue('S01', seen, read)));
         },
       };
     },
@@ -70,6 +83,7 @@ async function collector() {
   };
 }
 
+type PaymentEntry = Omit<PaymentOrder, 'slip' | 'kind'>;
 type Collector = Awaited<ReturnType<typeof collector>>;
 
 const OPERATION = { path: '/_operations/settlement-' };
@@ -277,7 +291,7 @@ test('who corrects his amount while the first one is under way is told of that o
   const sheet = open('S01');
   business.levers.delayNext({ ...OPERATION, ms: 80_000, before: true });
   let isAwaited = true;
-  const first = sheet.pay(cash({ product: 50_000 }), undefined, () => isAwaited);
+  const first = sheet.pay(cash({ product: 50_000 }), { isAwaited: () => isAwaited });
   await phone.advance(60_000);
   isAwaited = false;
   await expect(answerTo(sheet.pay(cash({ product: 5_000 })))).rejects.toThrow('Rien n’est renvoyé');

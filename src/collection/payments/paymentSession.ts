@@ -1,6 +1,6 @@
-import { isHeard, pressOn } from '../../journal/delivery';
 import { watchEarlierSend } from '../../journal/earlierSend';
 import { ecritureAEnvoyer, lireEcriture, type MarqueEcriture, owesAnswer } from '../../journal/marker';
+import type { Press } from '../../journal/useGuardedSend';
 import { roundTo } from '../../kit/formats';
 import { createScreenState } from '../../kit/screenState';
 import { type PartSums, SLIP_PARTS } from '../../slips/slipParts';
@@ -104,22 +104,21 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
 
     /**
      * Tells whether the sheet has nothing left to say. Fails with the sentence to show. `confirm` fails when the slip is not
-     * as the user has seen it. `isAwaited`: whether he has not pressed for another payment since.
+     * as the user has seen it.
      */
     async pay(
+      press: Press,
       order: Omit<PaymentOrder, 'slip' | 'kind'>,
       confirm?: () => Promise<void>,
-      isAwaited = () => true,
     ): Promise<boolean> {
       const { entry } = state();
       const isPast = () => state().entry !== entry;
       change({ news: null });
-      const press = pressOn(kind, slip.id);
       await confirm?.();
       // The sheet has gone meanwhile, another user has signed in, or this one has gone on: nothing leaves in his name.
-      if (!isHeard(press) || isPast() || !isAwaited()) throw new Error(MSG_NOT_SENT);
+      if (!press.isOpen() || isPast() || !press.isAwaited()) throw new Error(MSG_NOT_SENT);
       const marker = ecritureAEnvoyer(kind, slip.id);
-      const result = await enregistrerPaiementBordereau({ ...order, slip, kind });
+      const result = await enregistrerPaiementBordereau(press, { ...order, slip, kind });
       if (result.outcome === 'failed') {
         if (isPast()) return false;
         change({ doubt: doubtNow(false) });
@@ -129,7 +128,7 @@ export function openPayment(slip: SettlementSlip, kind: PaymentKind, onSuccess: 
       const isNews = tellPage(marker, result.collected);
       if (isPast() && !isNews) return false;
       const next = { doubt: null, entry: entry + 1 };
-      if (isPast() || !isAwaited()) {
+      if (isPast() || !press.isAwaited()) {
         // The user has gone on to another payment: this outcome must not end that, and he has to know before he adds to it.
         const text = result.outcome === 'recorded' ? sayAlreadyRecorded(allInWords(order.amounts)) : result.text;
         change({ news: { tone: 'info', text }, ...(!isPast() && next) });

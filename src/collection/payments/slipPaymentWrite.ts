@@ -2,6 +2,7 @@
 import { messageErreurEcriture } from '../../journal/delivery';
 import { lireEcriture, type MarqueEcriture, noterExtra } from '../../journal/marker';
 import { type ErreurEtapes, recordSteps, texteEtapesFaites } from '../../journal/recordSteps';
+import type { Press } from '../../journal/useGuardedSend';
 import { sameAmount, toNumber } from '../../kit/cents';
 import { formatAriaryCentimes as money, roundTo } from '../../kit/formats';
 import { apiRequest } from '../../link/apiRequest';
@@ -56,7 +57,7 @@ export interface RoundedRest {
   remaining: number | null;
 }
 
-export async function enregistrerPaiementBordereau(order: PaymentOrder): Promise<PaymentOutcome> {
+export async function enregistrerPaiementBordereau(press: Press, order: PaymentOrder): Promise<PaymentOutcome> {
   const { slip, kind, plan } = order;
   const amounts: PartSums = plan ? cashOf(plan) : order.amounts;
   const parts = SLIP_PARTS.filter((part) => toNumber(amounts[part]) > 0);
@@ -79,7 +80,7 @@ export async function enregistrerPaiementBordereau(order: PaymentOrder): Promise
   const wanted = plan ? [rounded] : parts.map((part, rank) => payPart(order, part, rank));
   const isWanted = (name: string) => wanted.some((step) => step.name === name);
   try {
-    const { found } = await recordSteps(kind, slip.id, {
+    const { found } = await recordSteps(press, kind, slip.id, {
       entry: null,
       find: (marker) => verifierEtapesPaiement(slip.id, kind, marker, held),
       // An earlier entry was recorded that this one does not repeat: its user has to know before another leaves.

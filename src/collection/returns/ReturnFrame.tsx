@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { DocumentSheet } from '../../journal/DocumentSheet';
-import { lireEcriture } from '../../journal/marker';
+import { ecritureAEnvoyer, lireEcriture } from '../../journal/marker';
 import { NothingSent } from '../../journal/record';
 import { useDocumentSend } from '../../journal/useDocumentSend';
 import type { Press } from '../../journal/useGuardedSend';
@@ -35,12 +35,11 @@ export function useReturnSend(kind: ReturnKind, { slip, reading, onSuccess, onDo
     onClose,
   });
   const write = async (entry: ReturnEntry, press: Press) => {
-    const markerId = () => lireEcriture(kind, slip.id)?.id;
-    const before = markerId();
+    const { id } = ecritureAEnvoyer(kind, slip.id);
     await confirmReturnable(slip, reading.read);
     // Meanwhile the sheet has gone, and nobody would be told; or an earlier press is recorded, and this would be a second return.
-    if (!press.isOpen() || markerId() !== before) throw new NothingSent();
-    return returnWrite(kind, slip, entry);
+    if (!press.isOpen() || lireEcriture(kind, slip.id)?.id !== id) throw new NothingSent();
+    return returnWrite(press, kind, slip, entry);
   };
   const nouveau = () => {
     // The marker that stood for it goes: nobody pays what the slip owed before.

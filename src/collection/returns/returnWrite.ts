@@ -2,6 +2,7 @@ import { lireEcriture, type MarqueEcriture, owesAnswer } from '../../journal/mar
 import { recordDocument } from '../../journal/record';
 import { texteAutreSaisie, texteMemeIdentifiant } from '../../journal/sentences';
 import type { DocumentMessage } from '../../journal/useDocumentSend';
+import type { Press } from '../../journal/useGuardedSend';
 import { roundToCent, toNumber } from '../../kit/cents';
 import { apiRequest } from '../../link/apiRequest';
 import {
@@ -47,6 +48,7 @@ export interface ReturnEntry {
 
 /** Gives nothing for a return that was recorded as entered. Fails with the sentence to show. */
 export async function returnWrite(
+  press: Press,
   kind: ReturnKind,
   slip: SettlementSlip,
   { libelle, signature, lines, warehouseId }: ReturnEntry,
@@ -55,7 +57,7 @@ export async function returnWrite(
   let place: DocumentPlace | false | null = null;
   let answer: { alreadyPresent?: unknown; number?: unknown } | null = null;
 
-  const recorded = await recordDocument(kind, slip.id, {
+  const recorded = await recordDocument(press, kind, slip.id, {
     entry: { libelle, signature },
     async find(_, marker) {
       place = await documentDansBordereau(slip.id, creditNoteId(kind, marker));

@@ -7,7 +7,7 @@ import { Note } from '../../kit/Note';
 import { Name, Num } from '../../kit/Num';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
 import { usePermissions } from '../../shell/rights';
-import { RECEPTION, receiveTransfer } from './receiveTransfer';
+import { receiveTransfer } from './receiveTransfer';
 import { type StockTransfer, transferUnits } from './stockTransfer';
 import { TransferKind } from './TransferKind';
 import { TransferLines } from './TransferLines';
@@ -21,7 +21,7 @@ const RIGHT = 'warehouses:receive_transfer';
 /** Receives a whole transfer into the stock of its destination. */
 export function ReceptionTransfertSheet({ transfer: given, ...sheet }: ReceptionTransfertSheetProps) {
   const [transfer, show] = useState(given);
-  const { busy, alert, write, close } = useSheetWrite(RECEPTION, transfer.id, {
+  const { busy, alert, write, close } = useSheetWrite({
     ...sheet,
     failure: 'Erreur lors de la réception',
     timeoutText: 'Délai dépassé — réessayez',

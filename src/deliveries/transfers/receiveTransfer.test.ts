@@ -30,15 +30,13 @@ async function startShop() {
     stock: () => ['P1', 'K1', 'P2'].map((itemId) => business.areas.stock.at('3', itemId)),
     /** Opens the sheet. */
     open() {
-      const { createGuard, holdEcriture, receiveTransfer, RECEPTION } = phone.app();
+      const { createGuard, receiveTransfer } = phone.app();
       const seen = { received: 0, isOpen: true };
       const guard = createGuard(() => {
         seen.isOpen = false;
         close();
-        release();
       });
       const close = guard.open();
-      const release = holdEcriture({ type: RECEPTION, id: ID });
       return {
         seen,
         close: guard.close,

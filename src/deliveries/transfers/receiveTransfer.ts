@@ -57,6 +57,6 @@ export async function receiveTransfer(
   const send = (idempotencyKey: string) =>
     apiRequest('/_operations/transfer-receive', { method: 'POST', body, idempotencyKey });
   // Whoever receives it: the goods come in once.
-  await sendVerified(RECEPTION, id, { content: id, inDoubt: MSG_RECEPTION_IN_DOUBT, send });
+  await sendVerified(press, RECEPTION, id, { content: id, inDoubt: MSG_RECEPTION_IN_DOUBT, send });
   return true;
 }

@@ -8,7 +8,7 @@ import { Name, Num } from '../../kit/Num';
 import { BottomSheet } from '../../kit/sheets/BottomSheet';
 import { SheetButtons } from '../../kit/sheets/SheetButtons';
 import type { SupplierSettlement } from '../supplierRecord';
-import { MERGE, mergeKey, mergeSettlements } from './mergeSettlements';
+import { mergeKey, mergeSettlements } from './mergeSettlements';
 import { mergedAmount, mergedPeriod, validateSettlementMerge } from './settlementMerge';
 
 interface SettlementMergeSheetProps {
@@ -25,7 +25,7 @@ interface SettlementMergeSheetProps {
 /** Makes one settlement of several. */
 export function SettlementMergeSheet({ settlements, onSuccess, onClose, onDoubt }: SettlementMergeSheetProps) {
   const mergedId = useRef<string>(undefined);
-  const { busy, alert, write, close } = useSheetWrite(MERGE, mergeKey(settlements), {
+  const { busy, alert, write, close } = useSheetWrite({
     failure: 'Une erreur est survenue lors de la fusion des bordereaux',
     onSuccess,
     onClose: () => onClose(mergedId.current),
@@ -33,8 +33,8 @@ export function SettlementMergeSheet({ settlements, onSuccess, onClose, onDoubt 
   });
   const refusal = validateSettlementMerge(settlements);
   const merge = () =>
-    write(mergeKey(settlements), async () => {
-      mergedId.current = await mergeSettlements(settlements);
+    write(mergeKey(settlements), async (press) => {
+      mergedId.current = await mergeSettlements(press, settlements);
     });
   const count = settlements.length;
   const counted = count > 1 ? `${count} bordereaux` : `${count} bordereau`;

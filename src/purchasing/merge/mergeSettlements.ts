@@ -1,6 +1,7 @@
 import { hasLeft, lireEcriture } from '../../journal/marker';
 import { entryOf, recordDocument } from '../../journal/record';
 import { timeNow } from '../../journal/saveRecord';
+import type { Press } from '../../journal/useGuardedSend';
 import { documentPresent } from '../../journal/verifierEnregistrement';
 import { listOf } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
@@ -10,7 +11,7 @@ import { resetSuppliersCache } from '../supplierWrites';
 import { mergedSettlement, validateSettlementMerge } from './settlementMerge';
 
 /** The marker's kind. */
-export const MERGE = 'fusion-fournisseur';
+const MERGE = 'fusion-fournisseur';
 
 /** The same settlements have the same marker, in whatever order they were chosen. */
 export const mergeKey = (settlements: readonly SupplierSettlement[]): string =>
@@ -22,13 +23,13 @@ export const mergeKey = (settlements: readonly SupplierSettlement[]): string =>
   );
 
 /** Makes one settlement of several, once. Gives its id. */
-export async function mergeSettlements(settlements: readonly SupplierSettlement[]): Promise<string> {
+export async function mergeSettlements(press: Press, settlements: readonly SupplierSettlement[]): Promise<string> {
   const key = mergeKey(settlements);
   const marker = lireEcriture(MERGE, key);
   // The marker's own date moves with each send, and the record's number is made from this one.
   const date = (marker && hasLeft(marker) && entryOf<{ date: string }>(marker)?.date) || timeNow();
   let id = '';
-  await recordDocument(MERGE, key, {
+  await recordDocument(press, MERGE, key, {
     entry: { date },
     find: (_, marker) => {
       id = `SSM${marker.id}`;

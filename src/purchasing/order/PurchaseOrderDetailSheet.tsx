@@ -1,6 +1,5 @@
 import { useRef, useState } from 'react';
 import { messageErreurEcriture } from '../../journal/delivery';
-import { useEcriture } from '../../journal/useEcriture';
 import { useGuardedSend } from '../../journal/useGuardedSend';
 import { Button, SmallButton } from '../../kit/Button';
 import { formatAriary } from '../../kit/formats';
@@ -11,7 +10,7 @@ import { type ConfirmOptions, useConfirm } from '../../kit/sheets/ConfirmProvide
 import { isOpenOrder } from '../orderState';
 import { orderDisplayNumber, type PurchaseOrder } from '../purchaseOrder';
 import type { Supplier } from '../supplierRecord';
-import { INVOICING, invoiceOrder } from './invoiceOrder';
+import { invoiceOrder } from './invoiceOrder';
 import { PrintChooserSheet } from './PrintChooserSheet';
 import { PurchaseOrderView } from './PurchaseOrderView';
 import { PurchaseReceptionSheet } from './PurchaseReceptionSheet';
@@ -54,7 +53,6 @@ export function PurchaseOrderDetailSheet({ order, onClose, ...page }: PurchaseOr
   const [opened, open] = useState<'print' | 'reception'>();
   const closeInner = () => open(undefined);
   const confirm = useConfirm();
-  useEcriture(INVOICING, order.id);
 
   const print = (kind: OrderPrintKind, paper: OrderPaper) => {
     closeInner();
@@ -70,9 +68,9 @@ export function PurchaseOrderDetailSheet({ order, onClose, ...page }: PurchaseOr
     if (!(await confirm({ title: 'Facturer ce bon ?', message: question, confirmLabel: 'Facturer' }))) return;
     setRunning('invoice');
     send(
-      async () => {
+      async (press) => {
         isInDoubt.current = true;
-        const { settlement, notice } = await felt(invoiceOrder(order, page.paymentTerms));
+        const { settlement, notice } = await felt(invoiceOrder(press, order, page.paymentTerms));
         isInDoubt.current = false;
         if (notice) await confirm(notice);
         page.onSettlementCreated(settlement.id);

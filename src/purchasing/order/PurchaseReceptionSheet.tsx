@@ -19,7 +19,7 @@ import { isCrate } from '../purchaseLines';
 import type { PurchaseOrder } from '../purchaseOrder';
 import { lineUnits, unitsPerPackageOf } from '../purchaseTotals';
 import type { ReceptionAnswer } from '../supplierWrites';
-import { RECEPTION, readForReception, receiveOrder, warehouseInDoubt } from './receiveOrder';
+import { readForReception, receiveOrder, warehouseInDoubt } from './receiveOrder';
 import { destinationsOf } from './reception';
 import './reception.css';
 
@@ -36,7 +36,7 @@ interface PurchaseReceptionSheetProps {
 export function PurchaseReceptionSheet({ order: given, onSuccess, onClose, onDoubt }: PurchaseReceptionSheetProps) {
   const answer = useRef<ReceptionAnswer>(undefined);
   const stored = useRead({ of: given.id, read: () => readForReception(given.id) });
-  const { busy, alert, write, close } = useSheetWrite(RECEPTION, given.id, {
+  const { busy, alert, write, close } = useSheetWrite({
     failure: 'Erreur lors de la réception',
     onSuccess: () => onSuccess(answer.current!),
     onClose() {

@@ -1,4 +1,5 @@
 import { sendVerified } from '../../journal/sendVerified';
+import type { Press } from '../../journal/useGuardedSend';
 import type { PurchaseOrder } from '../purchaseOrder';
 import type { Supplier } from '../supplierRecord';
 import { createSettlement, type InvoicedOrder } from './createSettlement';
@@ -14,11 +15,12 @@ const MSG_INVOICING_IN_DOUBT =
  * its supplier, for when he cannot be read.
  */
 export async function invoiceOrder(
+  press: Press,
   order: PurchaseOrder,
   shownTerms?: Supplier['paymentTerms'],
 ): Promise<InvoicedOrder> {
   let invoiced: InvoicedOrder | undefined;
-  await sendVerified(INVOICING, order.id, {
+  await sendVerified(press, INVOICING, order.id, {
     content: order.id,
     inDoubt: MSG_INVOICING_IN_DOUBT,
     send: async (idempotencyKey, { date }) => {

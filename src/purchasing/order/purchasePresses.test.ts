@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { startCollector } from '../../../tests/support/collector';
+import { WAITING_PRESS } from '../../../tests/support/press';
 import type { PurchaseOrder } from '../purchaseOrder';
 
 /** Ten cartons of 24 P1, with their bottles and crates; the order names warehouse 4. */
@@ -44,22 +45,15 @@ async function startShop() {
     arrived: () => [stockAt('3') - before['3'], stockAt('4') - before['4']],
     /** One press on "Confirmer la réception", and what its user is told. */
     async receive(warehouseId: string, order = stored(RECEIVED)): Promise<unknown> {
-      const { holdEcriture, readForReception, receiveOrder, RECEPTION } = phone.app();
-      const close = holdEcriture({ type: RECEPTION, id: RECEIVED });
-      const press = { isLatest: () => true, isOpen: () => true };
+      const { readForReception, receiveOrder } = phone.app();
       const read = () => readForReception(RECEIVED).catch(() => null);
-      const outcome = receiveOrder(press, { order, warehouseId, read });
-      const told = await phone.answerTo(outcome).catch((error) => error.message);
-      close();
-      return told;
+      const outcome = receiveOrder(WAITING_PRESS, { order, warehouseId, read });
+      return phone.answerTo<unknown>(outcome).catch((error) => error.message);
     },
     /** One press on "Facturer". */
     async invoice(shownTerms?: number): Promise<unknown> {
-      const { holdEcriture, invoiceOrder, INVOICING } = phone.app();
-      const close = holdEcriture({ type: INVOICING, id: INVOICED });
-      const told = await phone.answerTo(invoiceOrder(stored(INVOICED), shownTerms)).catch((error) => error.message);
-      close();
-      return told;
+      const outcome = phone.app().invoiceOrder(WAITING_PRESS, stored(INVOICED), shownTerms);
+      return phone.answerTo<unknown>(outcome).catch((error) => error.message);
     },
     debts: () => business.records('supplier_documents').filter(({ number }) => number === stored(INVOICED).number),
   };

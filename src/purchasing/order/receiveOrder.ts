@@ -57,7 +57,7 @@ export async function receiveOrder(
 
   let answer: ReceptionAnswer = {};
   try {
-    await sendVerified(RECEPTION, order.id, {
+    await sendVerified(press, RECEPTION, order.id, {
       content,
       maxAgeMs: KEY_LIFE_MS,
       inDoubt: MSG_RECEPTION_IN_DOUBT,

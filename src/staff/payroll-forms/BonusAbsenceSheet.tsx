@@ -60,8 +60,7 @@ function Entries({ kind, employee, id, stored, reading, onSaved, onClose }: Entr
   // A new one keeps the day on which its sheet was opened.
   const [opened] = useState(() => openingOf(kind));
   const { entries: form, field } = useEntries(id ? openingOf(kind, stored) : opened);
-  const { marker } = WRITES[kind];
-  const { write, ...guard } = useSheetWrite(id ? `${marker}-modif` : marker, id ?? employee.id, {
+  const { write, ...guard } = useSheetWrite({
     onSuccess: onSaved,
     onDoubt: onSaved,
     onClose,
@@ -74,8 +73,8 @@ function Entries({ kind, employee, id, stored, reading, onSaved, onClose }: Entr
     if (refusal) return guard.showAlert(refusal);
     write(form, async (press) => {
       const isThis = await (id
-        ? changeBonusAbsence(kind, form, id, press)
-        : recordBonusAbsence(kind, form, employee, openedAt));
+        ? changeBonusAbsence(press, kind, form, id)
+        : recordBonusAbsence(press, kind, form, employee, openedAt));
       if (isThis !== false) return isThis === true;
       onSaved();
       throw new Error(MSG_EARLIER_FINISHED);

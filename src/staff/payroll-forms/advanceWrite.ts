@@ -103,7 +103,7 @@ export async function giveAdvance(
     const madeBy = ({ createdAt }: SalaryAdvance) => entrySentAt<AdvanceEntry>(marker, createdAt)?.advance;
     await readBegun(ADVANCE, employee.id, () => readAdvance(advanceId(marker)), madeBy);
   }
-  return isWanted(press) ? writeAdvance(begun ?? advanceEntry(form, employee)) : undefined;
+  return isWanted(press) ? writeAdvance(press, begun ?? advanceEntry(form, employee)) : undefined;
 }
 
 async function checkForm(form: AdvanceForm, treasuries: readonly Treasury[], stored?: SalaryAdvance): Promise<void> {
@@ -175,8 +175,8 @@ const isAsMade = ({ status, amount }: SalaryAdvance, made: MadeAdvance | undefin
 const { make, ...made } = madeRecord('salary_advances', 'avance', advanceId);
 
 /** Gives false when an earlier entry was finished in place of this one. */
-const writeAdvance = (entry: AdvanceEntry): Promise<boolean> =>
-  writeEntry(ADVANCE, entry.advance.employeeId, {
+const writeAdvance = (press: Press, entry: AdvanceEntry): Promise<boolean> =>
+  writeEntry(press, ADVANCE, entry.advance.employeeId, {
     entry,
     ...made,
     steps: ({ advance, cash }) => [make(advance), moveCash(cash, advanceId)],
@@ -204,7 +204,7 @@ export async function changeAdvance(
     // Still to be cancelled: its money may have left since that was first tried.
     const isOpen = stored && isPaidOut(stored) && isCancelled;
     const change = isOpen ? { ...begun, cash: await payBack(stored, employee) } : begun;
-    return isWanted(press) ? writeAdvanceChange(id, change) : undefined;
+    return isWanted(press) ? writeAdvanceChange(press, id, change) : undefined;
   }
   const refusal = advanceRefusal(form, treasuries, advance);
   if (refusal) throw new Error(refusal);
@@ -215,7 +215,7 @@ export async function changeAdvance(
   const isTaken = isBeingDeducted('salary_advances', stored);
   await checkForm(form, treasuries, isTaken ? { ...stored, status: 'deducted' } : stored);
   const change = await advanceChange(form, stored, employee);
-  return isWanted(press) ? writeAdvanceChange(id, change) : undefined;
+  return isWanted(press) ? writeAdvanceChange(press, id, change) : undefined;
 }
 
 async function advanceChange(form: AdvanceForm, stored: SalaryAdvance, employee: Employee): Promise<AdvanceChange> {
@@ -244,8 +244,8 @@ async function payBack(stored: SalaryAdvance, employee: Employee): Promise<Advan
   return { treasuryId: stored.treasuryId!, type: 'in', amount, description, before: back };
 }
 
-const writeAdvanceChange = (id: string, change: AdvanceChange): Promise<boolean> =>
-  writeEntry(ADVANCE_CHANGE, id, {
+const writeAdvanceChange = (press: Press, id: string, change: AdvanceChange): Promise<boolean> =>
+  writeEntry(press, ADVANCE_CHANGE, id, {
     entry: change,
     async find({ extra }) {
       const { cash } = (extra?.requetes ?? change) as AdvanceChange;

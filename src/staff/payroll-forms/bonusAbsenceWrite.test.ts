@@ -40,10 +40,9 @@ test.each([
 test('an absence that a payslip has deducted since the page was read stays as it is', async () => {
   const { app, answerTo, business, pay } = payer;
   const absence = () => business.collection('absences').get('AB-101');
-  app().holdEcriture({ type: 'absence-modif', id: 'AB-101' });
   const day = { startDate: '2027-01-02', endDate: '2027-01-20' };
   const form: BonusAbsenceForm = { ...day, type: 'sick', amount: '', isPaid: true, text: '' };
-  const change = () => answerTo(app().changeBonusAbsence('absence', form, 'AB-101', WAITING_PRESS));
+  const change = () => answerTo(app().changeBonusAbsence(WAITING_PRESS, 'absence', form, 'AB-101'));
   // Also while the payslip waits to be finished.
   business.levers.refuseNext({ path: 'treasury-movement', error: 'La caisse est fermée.' });
   await expect(pay('E1')).rejects.toThrow('La caisse est fermée.');

@@ -72,6 +72,7 @@ const MSG_DEDUCTED = 'Cette absence est déjà liée à un paiement de salaire e
  * when it left after `openedAt`, in ms, when the sheet was opened: else a second one may be meant.
  */
 export async function recordBonusAbsence(
+  press: Press,
   kind: BonusAbsenceKind,
   form: BonusAbsenceForm,
   employee: Employee,
@@ -86,7 +87,7 @@ export async function recordBonusAbsence(
     ...(kind === 'bonus' && { currency: currencyOf(employee) }),
   };
   const author = { createdBy: user?.id, createdByName: user?.fullName || user?.username };
-  const { outcome, sentAt = '' } = await recordDocument(type, employee.id, {
+  const { outcome, sentAt = '' } = await recordDocument(press, type, employee.id, {
     entry: { signature: JSON.stringify(record) },
     find: (_, { id }) => documentPresent(collection, prefix + id),
     send: (idempotencyKey, { id, date }) =>
@@ -105,10 +106,10 @@ export async function recordBonusAbsence(
  * finished, nothing when the press has passed.
  */
 export async function changeBonusAbsence(
+  press: Press,
   kind: BonusAbsenceKind,
   form: BonusAbsenceForm,
   id: string,
-  press: Press,
 ): Promise<boolean | undefined> {
   const { marker: type, collection, textField, fields } = WRITES[kind];
   const stored = await readLive<Bonus | Absence>(collection, id).catch(() => {
@@ -120,7 +121,7 @@ export async function changeBonusAbsence(
   if (refusal) throw new Error(refusal);
   if (!isWanted(press)) return undefined;
   const entry = { ...fields(form), [textField]: form.text.trim() || null };
-  return writeEntry(`${type}-modif`, id, {
+  return writeEntry(press, `${type}-modif`, id, {
     entry,
     // Nothing tells one change from another.
     find: async () => [],

@@ -43,10 +43,10 @@ export const unreadable = (type: string, id: string): Error =>
  * Records an entry, or finishes the one that was begun before it: gives false when that was another. Fails with the sentence to
  * show.
  */
-export async function writeEntry<E>(type: string, id: string, write: StepsWrite<E>): Promise<boolean> {
+export async function writeEntry<E>(press: Press, type: string, id: string, write: StepsWrite<E>): Promise<boolean> {
   let finished = write.entry;
   try {
-    await recordSteps<E>(type, id, {
+    await recordSteps<E>(press, type, id, {
       ...write,
       steps(begun, found) {
         if (isOlderPlan(begun)) {

@@ -84,14 +84,14 @@ export async function paySalary(
   if (!isWanted(press)) return undefined;
   const lists = withoutCancelled(now.lists);
   checkMonth(lists.payments, id, begun?.payslip.period ?? form.period, wasMade);
-  if (begun) return writePayslip(begun, lists);
+  if (begun) return writePayslip(press, begun, lists);
 
   const figures = figuresOf(now);
   const { netAmount } = figures.amounts;
   if (!sameAmount(netAmount, shown!.amounts.netAmount)) throw new Error(MSG_NET_CHANGED);
   const refusal = await verifierCaisseAvantSortie(lireCaisse(form.treasuryId), netAmount, () => MSG_NET_ABOVE_BALANCE);
   if (refusal) throw new Error(refusal);
-  return isWanted(press) ? writePayslip(payslipEntry(form, now, figures), lists) : undefined;
+  return isWanted(press) ? writePayslip(press, payslipEntry(form, now, figures), lists) : undefined;
 }
 
 const MSG_NET_CHANGED =
@@ -156,11 +156,11 @@ function checkMonth(payments: readonly SalaryPayment[], employeeId: string, peri
 const { make, ...made } = madeRecord('salary_payments', 'fiche', payslipId);
 
 /** `lists`: as they stand now. Gives false when an earlier entry was finished in place of this one. */
-async function writePayslip(entry: PayslipEntry, lists: PayrollLists): Promise<boolean> {
+async function writePayslip(press: Press, entry: PayslipEntry, lists: PayrollLists): Promise<boolean> {
   const { employeeId } = entry.payslip;
   let isOutdated = false;
   try {
-    const isThis = await writeEntry(PAYSLIP, employeeId, {
+    const isThis = await writeEntry(press, PAYSLIP, employeeId, {
       entry,
       ...made,
       steps(begun, found) {

@@ -25,7 +25,7 @@ interface EntrySheetOptions<Entry> {
 /** The sheet of an advance or a payslip: its main button, and the banner of an earlier entry that it has to finish first. */
 export function useEntrySheet<Entry>(type: string, id: string, sheet: EntrySheetOptions<Entry>) {
   const { onSaved, onClose, timeoutText, timeoutMs } = sheet;
-  const { write, ...guard } = useSheetWrite(type, id, {
+  const { write, ...guard } = useSheetWrite({
     onSuccess: onSaved,
     onDoubt: onSaved,
     onClose,

@@ -10,7 +10,7 @@ import { BottomSheet } from '../../kit/sheets/BottomSheet';
 import { CREDIT_NOTE_LABELS } from '../../purchasing/documentLabels';
 import type { SupplierDocument, SupplierSettlement } from '../../purchasing/supplierRecord';
 import { documentNumber, numberOrIdRef } from '../settlementRecord';
-import { CREDIT_NOTE_MOVE, MSG_MOVE_IN_DOUBT, moveCreditNote } from './creditNoteMove';
+import { MSG_MOVE_IN_DOUBT, moveCreditNote } from './creditNoteMove';
 import { MSG_NO_TARGET } from './invoiceRefusals';
 import { refusCibleDeplacement } from './invoiceRules';
 import { TargetList } from './TargetList';
@@ -36,7 +36,7 @@ export function MoveCreditNoteSheet({
   onClose,
   onDoubt,
 }: MoveCreditNoteSheetProps) {
-  const { busy, alert, write, close } = useSheetWrite(CREDIT_NOTE_MOVE, creditNote.id, {
+  const { busy, alert, write, close } = useSheetWrite({
     failure: 'Erreur lors du déplacement',
     timeoutText: MSG_MOVE_IN_DOUBT,
     onSuccess: onMoved,
@@ -48,7 +48,7 @@ export function MoveCreditNoteSheet({
   const targets = settlements.filter((target) => refusCibleDeplacement(sourceSettlement, target) === undefined);
   const choose = (target: SupplierSettlement) => {
     setChosenId(target.id);
-    write(target.id, () => moveCreditNote(sourceSettlement, creditNote, target));
+    write(target.id, (press) => moveCreditNote(press, sourceSettlement, creditNote, target));
   };
   return (
     <BottomSheet

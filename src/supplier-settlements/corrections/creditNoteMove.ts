@@ -1,4 +1,5 @@
 import { sendVerified } from '../../journal/sendVerified';
+import type { Press } from '../../journal/useGuardedSend';
 import type { ResultatVerification } from '../../journal/verifierEnregistrement';
 import type { SupplierDocument, SupplierSettlement } from '../../purchasing/supplierRecord';
 import { moveSupplierCreditNote } from '../../purchasing/supplierWrites';
@@ -18,11 +19,12 @@ export const MSG_MOVE_IN_DOUBT =
  * server computer would answer "done" to it, and leave the credit note where the first one has brought it.
  */
 export const moveCreditNote = (
+  press: Press,
   source: SupplierSettlement,
   creditNote: SupplierDocument,
   target: SupplierSettlement,
 ): Promise<void> =>
-  sendVerified(CREDIT_NOTE_MOVE, creditNote.id, {
+  sendVerified(press, CREDIT_NOTE_MOVE, creditNote.id, {
     content: target.id,
     keyLifeMs: KEY_LIFE_MS,
     // Of this tap: an earlier one may have had another destination.

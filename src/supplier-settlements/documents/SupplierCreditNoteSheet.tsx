@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useDocumentSend } from '../../journal/useDocumentSend';
+import type { Press } from '../../journal/useGuardedSend';
 import { utcDay } from '../../kit/days';
 import { AmountInput } from '../../kit/fields/AmountInput';
 import { Field } from '../../kit/fields/Field';
@@ -93,8 +94,8 @@ export function SupplierCreditNoteSheet({
     const refusal = refusalOfCreditNote(entry);
     if (refusal) return sending.showAlert(refusal);
     const content = creditNoteContent(entry, target);
-    const write = () =>
-      recordSupplierDocument(CREDIT_NOTE, markerId, content, (idempotencyKey, marker) => {
+    const write = (press: Press) =>
+      recordSupplierDocument(press, CREDIT_NOTE, markerId, content, (idempotencyKey, marker) => {
         const creditNote = creditNoteDocument(entry, target, { settlement, supplier }, marker);
         const body = { settlementId: settlement.id, creditNote, stockAdjustments: [] };
         return supplierOperation('supplier-add-credit-note', body, { idempotencyKey });

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { messageErreurEcriture } from '../../journal/delivery';
 import { useDocumentSend } from '../../journal/useDocumentSend';
+import type { Press } from '../../journal/useGuardedSend';
 import { utcDay } from '../../kit/days';
 import { AmountInput } from '../../kit/fields/AmountInput';
 import { Field } from '../../kit/fields/Field';
@@ -69,8 +70,8 @@ export function SupplierInvoiceSheet({ settlement, supplier, onSaved, onClose }:
     const refusal = refusalOfInvoice(entry);
     if (refusal) return sending.showAlert(refusal);
     const content = invoiceContent(entry);
-    const write = () =>
-      recordSupplierDocument(INVOICE, settlement.id, content, async (idempotencyKey, marker) => {
+    const write = (press: Press) =>
+      recordSupplierDocument(press, INVOICE, settlement.id, content, async (idempotencyKey, marker) => {
         if (order) {
           const current = withOrder(entry, await readOrderToInvoice(order, settlement.id));
           if (!isSameInvoice(current, entry)) {

@@ -2,6 +2,7 @@ import type { MarqueEcriture } from '../../journal/marker';
 import { recordDocument } from '../../journal/record';
 import { texteAutreSaisie, texteMemeIdentifiant } from '../../journal/sentences';
 import type { DocumentMessage } from '../../journal/useDocumentSend';
+import type { Press } from '../../journal/useGuardedSend';
 import { type ConstatVerification, documentPresent, verifierDocument } from '../../journal/verifierEnregistrement';
 import { creditNoteId, type EntryContent, invoiceId } from './documentEntry';
 
@@ -54,12 +55,13 @@ export const checkEarlierDocument =
 
 /** Gives nothing for a document that was recorded as entered. Fails with the sentence to show. */
 export async function recordSupplierDocument(
+  press: Press,
   { type, idOf, same, neverReceived, subject, earlier, ending }: DocumentKind,
   markerId: string,
   entry: EntryContent,
   send: (key: string, marker: MarqueEcriture) => Promise<unknown>,
 ): Promise<DocumentMessage | undefined> {
-  const done = await recordDocument(type, markerId, {
+  const done = await recordDocument(press, type, markerId, {
     entry,
     find: (_, marker) => documentPresent('supplier_documents', idOf(marker)),
     send,

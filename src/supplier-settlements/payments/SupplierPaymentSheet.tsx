@@ -78,13 +78,13 @@ export function SupplierPaymentSheet({
       async (press) => {
         const isPaid = await felt(
           session.pay(
+            press,
             entry,
             (part) => {
               setTyped((before) => ({ ...before, [part]: '' }));
               onPartPaid();
             },
             () => confirmDue(settlement.id, balances, readBalances),
-            press,
           ),
         );
         if (!isPaid) return void onPartPaid();

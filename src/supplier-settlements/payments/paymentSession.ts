@@ -1,5 +1,4 @@
 import { MSG_NOT_SENT } from '../../collection/confirmDue';
-import { isHeard, pressOn } from '../../journal/delivery';
 import { tellAgainLater, watchEarlierSend } from '../../journal/earlierSend';
 import { lireEcriture, type MarqueEcriture, majEcriture, noterExtra, oublierEcriture } from '../../journal/marker';
 import { entryOf } from '../../journal/record';
@@ -86,19 +85,19 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
      * `confirm` fails when the settlement is not as the user has seen it. `onPaid`: a part that he need not type again.
      */
     async pay(
+      press: Press,
       entry: PaymentEntry,
       onPaid: (part: SlipPart) => void,
       confirm?: () => Promise<void>,
-      { isAwaited, isLatest }: Pick<Press, 'isAwaited' | 'isLatest'> = ONLY_PRESS,
     ): Promise<boolean> {
       // That an earlier payment never arrived must not be read of this one.
       change({ precedent: null });
-      const press = pressOn(PAYMENT, id);
       await confirm?.();
       // The sheet has gone meanwhile, another user has signed in, or an earlier payment was recorded: nothing leaves in his name.
-      if (!isHeard(press) || state().message) throw new Error(MSG_NOT_SENT);
+      if (!press.isOpen() || state().message) throw new Error(MSG_NOT_SENT);
       const parts = partsOf(entry.amounts);
       const result = await payParts(
+        press,
         id,
         parts.map((part) => ({
           part,
@@ -117,21 +116,19 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
       if (result.error) {
         for (const part of result.recorded) onPaid(part);
         // Nobody reads the failure of a press that another one has followed.
-        isTold ||= result.recorded.length > 0 && isLatest();
+        isTold ||= result.recorded.length > 0 && press.isLatest();
         throw new Error(sayUnpaid(result, parts));
       }
       const said = sayPaid(result, parts);
       const late = { text: texteReponseTardive(paymentWords(entry.amounts)), attention: true };
       // "Paiement NU enregistré" would be read of what was pressed since.
-      const news = isAwaited() || said?.attention ? said : late;
+      const news = press.isAwaited() || said?.attention ? said : late;
       // What he reads already stays: a late answer knows nothing of it.
       change({ message: state().message ?? news });
       return state().message === undefined;
     },
   };
 }
-
-const ONLY_PRESS = { isAwaited: () => true, isLatest: () => true };
 
 /** The application has ended under the open sheet: its user is told once more which part is recorded. */
 function tellAgain(id: string): void {

@@ -1,5 +1,6 @@
 import { lireEcriture, type MarqueEcriture, oublierEcriture } from '../../journal/marker';
 import { type ErreurEtapes, recordSteps } from '../../journal/recordSteps';
+import type { Press } from '../../journal/useGuardedSend';
 import { eachPart, SLIP_PARTS, type SlipPart } from '../../slips/slipParts';
 import { type HeldPayments, PART_LETTERS, paiementCorrespond, readHeldPayments } from './recordedPayments';
 
@@ -33,6 +34,7 @@ export interface PaymentFailed extends Held {
 
 /** Pays the parts of an entry, each at the most once. */
 export async function payParts(
+  press: Press,
   settlementId: string,
   parts: readonly PartToPay[],
 ): Promise<PaymentSettled | PaymentFailed> {
@@ -45,7 +47,7 @@ export async function payParts(
   };
   const taken = () => [...strays, ...parts.filter(isOther).map(({ part }) => part)];
   try {
-    const { sent } = await recordSteps(PAYMENT, settlementId, {
+    const { sent } = await recordSteps(press, PAYMENT, settlementId, {
       entry: null,
       async find(marker) {
         const read = await readHeldPayments(marker.id);

@@ -4,6 +4,7 @@
  */
 import type { MarqueEcriture } from '../../journal/marker';
 import { type RecordOutcome, recordCashEntry } from '../../journal/record';
+import type { Press } from '../../journal/useGuardedSend';
 import type { ResultatVerification } from '../../journal/verifierEnregistrement';
 import { sameAmount } from '../../kit/cents';
 import { formatAriary } from '../../kit/formats';
@@ -118,11 +119,12 @@ const verifierTransfert: Verifier<TransferEntry> = ({ fromTreasuryId, toTreasury
 
 /** Records the entry at most once, however often it is pressed. `id`: of its write marker. */
 export const recordEntry = <E extends object>(
+  press: Press,
   { type, same, count, find, send, neverReceived }: CashEntryKind<E>,
   id: string,
   entry: E,
 ): Promise<RecordOutcome<E>> =>
-  recordCashEntry<E>(type, id, {
+  recordCashEntry<E>(press, type, id, {
     entry,
     same,
     find,

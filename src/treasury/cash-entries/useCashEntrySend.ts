@@ -36,7 +36,7 @@ export function useCashEntrySend<E extends { amount: number }>(sheet: CashSheet<
         setInfo(undefined);
         // That an earlier entry never arrived must not be read of this one.
         if (doubt.saisie?.etat === 'absente') doubt.fermer();
-        const done = await felt(recordEntry(kind, id, entry));
+        const done = await felt(recordEntry(press, kind, id, entry));
         onSuccess();
         // An answer may come after another entry was typed: that one must not seem recorded too.
         const typed = fields.current;

@@ -25,8 +25,8 @@ export interface SaisieControl<E> {
 }
 
 /**
- * Holds the write marker of a cash entry's sheet, and asks as soon as it opens what became of an earlier entry whose answer
- * was lost. `onRecorded`: the page does not show that entry yet.
+ * Asks as soon as the sheet of a cash entry opens what became of an earlier one whose answer was lost. `onRecorded`: the page
+ * does not show that entry yet.
  */
 export function useSaisieEnDoute<E>(
   { type, find }: CashEntryKind<E>,

@@ -38,7 +38,7 @@ export function CloseTreasurySheet({ treasury: read, transferTargets, relire, ..
   const treasury = useSessionToChange(read);
   const { id, name, currency } = treasury;
   const failure = 'Erreur lors de la clôture';
-  const { busy, alert, showAlert, close, write } = useSheetWrite('cloture', id, { ...sheet, failure });
+  const { busy, alert, showAlert, close, write } = useSheetWrite({ ...sheet, failure });
 
   const isCash = (treasury.type || 'cash') === 'cash';
   const [mode, setMode] = useState<'amount' | 'billetage'>(isCash ? 'billetage' : 'amount');
@@ -88,7 +88,7 @@ export function CloseTreasurySheet({ treasury: read, transferTargets, relire, ..
     const request = closingRequest(id, isCounted ? banknotes : found, destination?.id);
     write(request, async (press) => {
       await checkBalance(treasury, relire);
-      return press.isOpen() && closeTreasury(treasury, request);
+      return press.isOpen() && closeTreasury(press, treasury, request);
     });
   };
   const print = async (paper: TicketPaper) => {

@@ -26,7 +26,7 @@ const USUAL_FUNDS = [0, 50_000, 100_000, 200_000, 500_000];
 export function OpenTreasurySheet({ treasury: read, relire, ...sheet }: OpenTreasurySheetProps) {
   const treasury = useSessionToChange(read);
   const failure = "Erreur lors de l'ouverture";
-  const { busy, alert, showAlert, close, write } = useSheetWrite('ouverture', treasury.id, { ...sheet, failure });
+  const { busy, alert, showAlert, close, write } = useSheetWrite({ ...sheet, failure });
   /** Nothing until the user says something: an empty field is a fund of 0 too. */
   const [fund, setFund] = useState<number | ''>();
   // What came back from a closing whose transfer was refused stays in the cash box.
@@ -41,7 +41,7 @@ export function OpenTreasurySheet({ treasury: read, relire, ...sheet }: OpenTrea
   const open = () =>
     write(total, async (press) => {
       await checkBalance(treasury, relire);
-      return press.isOpen() && openTreasury(treasury, ajouterArrondi(leftover, Number(fund ?? 0)));
+      return press.isOpen() && openTreasury(press, treasury, ajouterArrondi(leftover, Number(fund ?? 0)));
     });
 
   return (
