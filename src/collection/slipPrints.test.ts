@@ -9,7 +9,12 @@ import { buildSlipStatementHtml } from './slipStatement';
 import { totalOnSlip } from './totalOnSlip';
 
 const slipOf = (documents: SlipDocument[], fields: Partial<SettlementSlip> = {}): SettlementSlip => ({
-  ...{ id: 'S1', number: 'BRD1', status: 'validated', date: '2027-01-04', clientName: 'Bar <Sud>', documents },
+  id: 'S1',
+  number: 'BRD1',
+  status: 'validated',
+  date: '2027-01-04',
+  clientName: 'Bar <Sud>',
+  documents,
   ...fields,
 });
 const statement = (slip: SettlementSlip, paper: '58mm' | '88mm' = '58mm') =>

@@ -51,15 +51,38 @@ test('a correction sends back what was not touched, in the form that other stati
   expect(form).toMatchObject({ warehouseIds: ['3', '4'], paymentDueDays: 15, packagingDueDays: 0, phone: '' });
   const fields = clientFields({ ...form, name: ' Gargote ', merchandiseCeiling: 0, email: ' ' }, old);
   expect(fields).toEqual({
-    ...{ name: 'Gargote', email: undefined, phone: undefined, address: undefined, status: 'suspendu' },
-    ...{ pricingCategoryId: null, deliveryZoneId: 'Z2', deliveryFeeMode: 'flat', deliveryFeeEnabled: true },
-    ...{ paymentDueDays: 15, packagingDueDays: 0, merchandiseCeiling: 0, packagingCeiling: null },
-    ...{ outstandingDeliveryLimit: 2, warehouseIds: ['3', '4'] },
+    name: 'Gargote',
+    email: undefined,
+    phone: undefined,
+    address: undefined,
+    status: 'suspendu',
+    pricingCategoryId: null,
+    deliveryZoneId: 'Z2',
+    deliveryFeeMode: 'flat',
+    deliveryFeeEnabled: true,
+    paymentDueDays: 15,
+    packagingDueDays: 0,
+    merchandiseCeiling: 0,
+    packagingCeiling: null,
+    outstandingDeliveryLimit: 2,
+    warehouseIds: ['3', '4'],
   });
   expect(savedClient('C2', fields, { ...old, totalOrders: 7 })).toEqual({
-    ...{ id: 'C2', name: 'Gargote', email: '', phone: '', address: '', status: 'suspendu', totalOrders: 7 },
-    ...{ deliveryZoneId: 'Z2', deliveryFeeMode: 'flat', deliveryFeeEnabled: true, warehouseIds: ['3', '4'] },
-    ...{ paymentDueDays: 15, packagingDueDays: 0, merchandiseCeiling: 0, outstandingDeliveryLimit: 2 },
+    id: 'C2',
+    name: 'Gargote',
+    email: '',
+    phone: '',
+    address: '',
+    status: 'suspendu',
+    totalOrders: 7,
+    deliveryZoneId: 'Z2',
+    deliveryFeeMode: 'flat',
+    deliveryFeeEnabled: true,
+    warehouseIds: ['3', '4'],
+    paymentDueDays: 15,
+    packagingDueDays: 0,
+    merchandiseCeiling: 0,
+    outstandingDeliveryLimit: 2,
   });
 });
 
@@ -72,7 +95,8 @@ test('a new customer is active, in every warehouse that his user sees, with the 
   expect(clientFields(clientForm(null), null)).toMatchObject({ status: 'active', deliveryFeeEnabled: false });
 
   const categories = ['TG', 'TS', 'TD', 'TX'].map((id) => ({
-    ...{ id, name: id },
+    id,
+    name: id,
     deletedAt: id === 'TX' ? '2026-05-01' : null,
   }));
   expect(ids(allowedCategories(categories, visible, ['4', '5']))).toBe('TD');

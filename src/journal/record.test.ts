@@ -44,7 +44,10 @@ function createServer(): Server {
   const used = new Set<string>();
   let late = () => {};
   const self: Server = {
-    ...{ records: [], keys: [], fates: [], isSilent: false },
+    records: [],
+    keys: [],
+    fates: [],
+    isSilent: false,
     arrive: () => late(),
     remove: () => void self.records.pop(),
     holds: async (id) => (self.isSilent ? null : self.records.some((record) => record.id === id)),
@@ -228,7 +231,9 @@ describe('a plan of several requests', () => {
         begun = chosen;
         const names = chosen === 'alone' ? ['document'] : ['document', 'mouvement', 'lien'];
         return names.map((name) => ({
-          ...{ name, keepsKey: name === 'mouvement', unchecked: name === 'lien' },
+          name,
+          keepsKey: name === 'mouvement',
+          unchecked: name === 'lien',
           send(key, { id, date }) {
             dates.set(`${chosen} ${name}`, date);
             return server.post(key, `${id}${name}`, `${chosen} ${name}`);

@@ -42,8 +42,17 @@ test('units and packages of one product share a line of bottles and one of crate
   let counter = 0;
   expect(lignesConsigne(cart, BOTTLES, CRATES, () => `LP${++counter}`, 'EUR')).toEqual([
     {
-      ...{ id: 'LP1', type: 'packaging', bottleId: 'B', bottle: BOTTLES.get('B'), quantity: 34, unitPrice: 700 },
-      ...{ totalPrice: 23_800, discount: 0, vatRate: 0, currency: 'EUR', warehouseId: null },
+      id: 'LP1',
+      type: 'packaging',
+      bottleId: 'B',
+      bottle: BOTTLES.get('B'),
+      quantity: 34,
+      unitPrice: 700,
+      totalPrice: 23_800,
+      discount: 0,
+      vatRate: 0,
+      currency: 'EUR',
+      warehouseId: null,
     },
     expect.objectContaining({ id: 'LP2', crateId: 'K24', quantity: 1, totalPrice: 8_000 }),
   ]);

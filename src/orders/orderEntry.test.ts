@@ -51,7 +51,10 @@ test('an order can be entered while lists are missing, and a reload prices it an
   const entry = await open('C1');
   const { catalogue } = entry;
   expect(catalogue.read()).toMatchObject({
-    ...{ loading: false, error: null, stockError: 'Base occupée', colis: { etat: 'ok' } },
+    loading: false,
+    error: null,
+    stockError: 'Base occupée',
+    colis: { etat: 'ok' },
     unreadable: { bottles: 'Base occupée', pricing: 'Base occupée' },
     products: [{ id: 'P1' }],
   });

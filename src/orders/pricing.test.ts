@@ -15,7 +15,11 @@ import { libelleRemise, prixEffectif, prixParCategorie } from './prices';
 
 const P1: Product = { id: 'P1', name: 'Limonade', salePrice: 1_000, vatRate: 20 };
 const pack = (id: string, fields: Partial<ProductPackaging> = {}): ProductPackaging => ({
-  ...{ id, productId: 'P1', label: id, unitsPerPackage: 12, salePrice: 10_000 },
+  id,
+  productId: 'P1',
+  label: id,
+  unitsPerPackage: 12,
+  salePrice: 10_000,
   ...fields,
 });
 const priceRow = (fields: { salePrice?: number; discount?: number }) => ({ id: '', categoryId: 'K', ...fields });
@@ -61,7 +65,13 @@ test('the label of a discount', () => {
 });
 
 const line = (id: string, quantity: number, fields: Partial<DocumentLine> = {}): DocumentLine => ({
-  ...{ id, type: 'product', productId: 'P1', product: P1, quantity, unitPrice: 800, totalPrice: quantity * 800 },
+  id,
+  type: 'product',
+  productId: 'P1',
+  product: P1,
+  quantity,
+  unitPrice: 800,
+  totalPrice: quantity * 800,
   ...fields,
 });
 const packed = (id: string) => ({ packagingId: id, packagingLabel: id, unitsPerPackage: 12 });
@@ -180,7 +190,10 @@ test('a line keeps its price beside the price of today, until another tariff is 
     withOwnPrice(choixTarifsLigne(of, null, { tarifs, product: P1, categoryId: 'Z', prices: pricing.prices }), of);
   const plain = line('a', 1);
   expect(choices(plain)[0]).toMatchObject({
-    ...{ name: 'Zèbre', unitPrice: 800, sansTarif: false, aujourdhui: { unitPrice: 1_000, discount: 0 } },
+    name: 'Zèbre',
+    unitPrice: 800,
+    sansTarif: false,
+    aujourdhui: { unitPrice: 1_000, discount: 0 },
   });
   expect(tariffChange(choices(plain), 'client', plain)).toBeUndefined();
   expect(tariffChange(choices(plain), 'cat:K', plain)).toMatchObject({ categoryId: 'K', unitPrice: 900 });

@@ -127,7 +127,13 @@ test('packages on sale, and the default one among them', () => {
 });
 
 const NONE = {
-  ...{ orders: 0, returns: 0, invoices: 0, deliveryNotes: 0, creditNotes: 0, transfers: 0, purchaseOrders: 0 },
+  orders: 0,
+  returns: 0,
+  invoices: 0,
+  deliveryNotes: 0,
+  creditNotes: 0,
+  transfers: 0,
+  purchaseOrders: 0,
 };
 
 test.each<[unknown, string, number?]>([

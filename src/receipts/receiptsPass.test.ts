@@ -47,7 +47,8 @@ const plain = (text: string): string => text.replace(/[\u202f\u00a0]/g, ' ').rep
 /** 30 060 Ar, of which 30 000 went into T1. */
 const withRemainder = (id: string, fields: Partial<OfflinePayment> = {}) =>
   receipt(id, {
-    ...{ amount: 30_060, reconciledAmount: 30_000 },
+    amount: 30_060,
+    reconciledAmount: 30_000,
     reconciliations: [attempt(`${id}-a`, { nuAmount: 30_000, embAmount: 0, treasuryId: 'T1', status: 'done' })],
     ...fields,
   });

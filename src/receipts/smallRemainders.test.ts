@@ -33,7 +33,8 @@ beforeEach(() => {
 /** A receipt of 30 060 of which 30 000 went into the cash box T1. */
 const settled = (id: string, fields: Partial<OfflinePayment> = {}, treasuryId: string | undefined = 'T1') =>
   receipt(id, {
-    ...{ amount: 30_060, reconciledAmount: 30_000 },
+    amount: 30_060,
+    reconciledAmount: 30_000,
     reconciliations: [attempt(`${id}-1`, { status: 'done', nuAmount: 30_000, embAmount: 0, treasuryId })],
     ...fields,
   });
@@ -63,8 +64,14 @@ test.each<[string, OfflinePayment, 'small' | 'counted' | 'none', number?]>([
 });
 
 const treasury = (id: string, fields: Partial<Treasury> = {}): Treasury => ({
-  ...{ id, name: `Caisse ${id}`, type: 'cash', currency: 'MGA', balance: 0, assignedUserIds: ['awa'] },
-  ...{ isOpen: 1, openedByUserId: 'awa' },
+  id,
+  name: `Caisse ${id}`,
+  type: 'cash',
+  currency: 'MGA',
+  balance: 0,
+  assignedUserIds: ['awa'],
+  isOpen: 1,
+  openedByUserId: 'awa',
   ...fields,
 });
 const bank = (id: string) => treasury(id, { type: 'bank', isOpen: 0 });
@@ -134,7 +141,10 @@ test('the server computer is told the last sessions, their latest time and the c
 
 test('nothing is settled without the setting, the version and the cash boxes', () => {
   const able: SmallRemainderContext = {
-    ...{ reglage: { ...REGLAGE_ARRONDI_PAR_DEFAUT, enabled: true }, capacite: true, classement: true, caisses: [] },
+    reglage: { ...REGLAGE_ARRONDI_PAR_DEFAUT, enabled: true },
+    capacite: true,
+    classement: true,
+    caisses: [],
   };
   expect(raisonBlocagePetitsRestes(able)).toBeNull();
   const reasons: [Partial<SmallRemainderContext>, string][] = [
@@ -164,7 +174,11 @@ test('remainders counted at a closing are classified where the server computer c
 
 test('the report groups refusals by their reason', () => {
   const result = (issue: ResultatPetitReste['issue'], raison?: string): ResultatPetitReste => ({
-    ...{ recordId: 'A', montant: 60, client: 'Soa', issue, raison },
+    recordId: 'A',
+    montant: 60,
+    client: 'Soa',
+    issue,
+    raison,
   });
   const report = bilanPetitsRestes([
     result('refuse', 'Caisse fermée.\n Réessayez. \n'),

@@ -20,7 +20,11 @@ import {
 
 const amounts = (nu: number, emb: number) => ({ nu, emb });
 const plan = (payNu: number, payEmb: number, roundNu: number, roundEmb: number, ecart: number) => ({
-  ...{ payNu, payEmb, roundNu, roundEmb, ecart },
+  payNu,
+  payEmb,
+  roundNu,
+  roundEmb,
+  ecart,
 });
 
 describe('the plan of a payment', () => {

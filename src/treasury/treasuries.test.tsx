@@ -32,7 +32,13 @@ vi.mock('../link/apiRequest', () => ({
 }));
 
 const treasury = (id: string, fields: Partial<Treasury> = {}): Treasury => ({
-  ...{ id, name: id, type: 'cash', balance: 0, isOpen: false, assignedUserIds: ['U1'], warehouseId: null },
+  id,
+  name: id,
+  type: 'cash',
+  balance: 0,
+  isOpen: false,
+  assignedUserIds: ['U1'],
+  warehouseId: null,
   ...fields,
 });
 const ids = (list: readonly { id: string }[]) => list.map(({ id }) => id).join(' ');

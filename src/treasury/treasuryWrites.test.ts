@@ -81,7 +81,10 @@ async function startOffice() {
         '/treasury_movements/count',
         (isOther) =>
           recordEntry(WAITING_PRESS, CASH_MOVEMENT, 'T10:in', {
-            ...{ treasuryId: 'T10', type: 'in', amount: isOther ? 7_000 : 5_000, description: 'Apport' },
+            treasuryId: 'T10',
+            type: 'in',
+            amount: isOther ? 7_000 : 5_000,
+            description: 'Apport',
           }),
         () => movements({ treasuryId: 'T10', description: 'Apport' }),
       ),

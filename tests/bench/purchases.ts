@@ -14,8 +14,16 @@ export async function measurePurchases(client: string): Promise<Measurement[]> {
     return { ...line, product: business.collection('products').get(productId), supplierPackagingId: `SPL${1 + n}` };
   });
   business.collection('purchase_orders').insert({
-    ...{ id: 'POL0', number: 'BC991231001', supplierId: WHOLESALER, status: 'pending', warehouseId: '3', lines },
-    ...{ date: '2099-12-31', expectedDate: '2099-12-31', updatedAt: '2099-12-31T08:00:00.000Z', total: 0 },
+    id: 'POL0',
+    number: 'BC991231001',
+    supplierId: WHOLESALER,
+    status: 'pending',
+    warehouseId: '3',
+    lines,
+    date: '2099-12-31',
+    expectedDate: '2099-12-31',
+    updatedAt: '2099-12-31T08:00:00.000Z',
+    total: 0,
   });
 
   await open(`/fournisseurs/${WHOLESALER}`);

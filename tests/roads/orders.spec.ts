@@ -51,8 +51,15 @@ test('an order by the case and by the bottle, at the customer’s own prices, wi
   await expect(page.getByText('Bon de commande enregistré')).toBeVisible();
   expect(taken(business)).toMatchObject([
     {
-      ...{ clientId: 'C1', clientName: 'Épicerie Voahirana', warehouseId: '3', status: 'pending' },
-      ...{ subtotal: 64_890, vatAmount: 12_978, packagingDeposit: 84_600, deliveryFee: 3_000, total: 165_468 },
+      clientId: 'C1',
+      clientName: 'Épicerie Voahirana',
+      warehouseId: '3',
+      status: 'pending',
+      subtotal: 64_890,
+      vatAmount: 12_978,
+      packagingDeposit: 84_600,
+      deliveryFee: 3_000,
+      total: 165_468,
       lines: [
         { productId: 'P1', packagingId: 'PP1', quantity: 3, unitPrice: 10_260 },
         { productId: 'P1', quantity: 7, unitPrice: 855 },

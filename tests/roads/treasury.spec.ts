@@ -55,7 +55,10 @@ test('a cash box is closed by its banknotes, opened again with what came back, u
   await shown(cashier, 'Solde final à la clôture : 212 400 Ar');
   const [receipt] = business.collection<Receipt>('treasury_receipts').query({ where: { treasuryId: 'T2' } });
   expect(receipt).toMatchObject({
-    ...{ expectedBalance: 212_450.5, actualBalance: 212_400, difference: -50.5, denominationTotal: 212_400 },
+    expectedBalance: 212_450.5,
+    actualBalance: 212_400,
+    difference: -50.5,
+    denominationTotal: 212_400,
     denominations: { 20000: 9, 10000: 2, 2000: 3, 1000: 1, 500: 10, 200: 2 },
   });
 

@@ -77,7 +77,8 @@ export const forms = {
     'T2:in',
     ({ number, amount }) => ({
       ...({ treasuryId: 'T2', type: 'in', description: 'Vente comptoir' } as const),
-      ...{ amount, reference: String(number) },
+      amount,
+      reference: String(number),
     }),
     ({ reference }) => Number(reference),
   ),
@@ -316,7 +317,10 @@ function count(tell: Tell): Form {
   let isRecorded = false;
   let end = () => {};
   const entry = createCountEntry({
-    ...{ sheetId: 'FI42', line: { itemType: 'bottle', itemId: 'B1' }, version: () => 0, onOpened: () => {} },
+    sheetId: 'FI42',
+    line: { itemType: 'bottle', itemId: 'B1' },
+    version: () => 0,
+    onOpened: () => {},
     onDone() {
       isRecorded = true;
     },

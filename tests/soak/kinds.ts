@@ -71,7 +71,9 @@ export const KINDS: Record<FormName, Kind> = {
   opening: {
     records: (business, { number, amount }) => [
       count(business, 'treasury_movements', {
-        ...{ treasuryId: 'T4', documentType: 'opening', amount: amount + number / 100 },
+        treasuryId: 'T4',
+        documentType: 'opening',
+        amount: amount + number / 100,
       }),
     ],
     barred: {

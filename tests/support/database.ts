@@ -30,7 +30,9 @@ export function createDatabase(after: Platform['after']) {
     // An application that was ended changes nothing any more, whatever its code still does in a test.
     if (openedIn !== life) throw new Error('The application has ended');
     const transaction = {
-      ...{ error: null as Error | null, oncomplete: null, onabort: null },
+      error: null as Error | null,
+      oncomplete: null,
+      onabort: null,
       objectStore: () => ({
         get(key: string) {
           const request = { result: undefined as unknown, error: null as Error | null, onsuccess: null, onerror: null };
@@ -61,7 +63,10 @@ export function createDatabase(after: Platform['after']) {
   const open = () => {
     const openedIn = life;
     const request = {
-      ...{ error: null as Error | null, onupgradeneeded: null, onsuccess: null, onerror: null },
+      error: null as Error | null,
+      onupgradeneeded: null,
+      onsuccess: null,
+      onerror: null,
       result: {
         objectStoreNames: { contains: (name: string) => storeNames.has(name) },
         createObjectStore: (name: string) => void storeNames.add(name),

@@ -34,7 +34,12 @@ export async function startPayer(username = 'chef') {
   };
   const read = (id: string) => answerTo(app().readEmployeePay(id));
   const payslip: PayslipForm = {
-    ...{ period: JANUARY, date: '2027-01-04', method: 'cash', reference: '', notes: '', treasuryId: 'T12' },
+    period: JANUARY,
+    date: '2027-01-04',
+    method: 'cash',
+    reference: '',
+    notes: '',
+    treasuryId: 'T12',
   };
   const advance: AdvanceForm = {
     date: '2027-01-04',

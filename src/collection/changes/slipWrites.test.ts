@@ -27,7 +27,9 @@ async function manager() {
   const giveBack = (kind: 'retour-marchandise' | 'retour-emballages') => ({
     press: (choice: string) =>
       returnWrite(WAITING_PRESS, kind, slip(), {
-        ...{ libelle: choice, signature: choice, warehouseId: '3' },
+        libelle: choice,
+        signature: choice,
+        warehouseId: '3',
         lines: [returnedLine(1, 700, { type: 'packaging', bottleId: 'B1', designation: choice })],
       }),
     recorded: () =>
@@ -54,7 +56,10 @@ async function manager() {
     'return of packaging': giveBack('retour-emballages'),
   };
   return {
-    ...{ phone, business, application, slip },
+    phone,
+    business,
+    application,
+    slip,
     write(name: keyof typeof WRITES) {
       const { press, recorded } = WRITES[name];
       return {

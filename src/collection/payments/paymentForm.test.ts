@@ -11,9 +11,16 @@ const LEVEL_3: ServerHealth = { soldeArrondi: 3, arrondiParPart: 1 };
 
 /** 10,000 for goods and 5,000 for packaging, collected in Ariary under an up-to-date server computer. */
 const state = (typed: Parts<number>, changes: Partial<PaymentFormState> = {}): PaymentFormState => ({
-  ...{ isRefund: false, slipNumber: 'BR-1', balances: parts(10_000, 5_000), typed, recorded: {}, inDoubt: false },
-  ...{ treasury: { balance: 50_000, currency: 'MGA' }, terms: roundingTerms(company, LEVEL_3) },
-  ...{ busy: false, settled: false },
+  isRefund: false,
+  slipNumber: 'BR-1',
+  balances: parts(10_000, 5_000),
+  typed,
+  recorded: {},
+  inDoubt: false,
+  treasury: { balance: 50_000, currency: 'MGA' },
+  terms: roundingTerms(company, LEVEL_3),
+  busy: false,
+  settled: false,
   ...changes,
 });
 

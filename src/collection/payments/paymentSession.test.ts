@@ -132,9 +132,18 @@ test('each part is a payment of its own, with its movement; a resumed part carri
 
   const [goods, packaging] = slip('S01').documents.slice(-2);
   expect(goods).toMatchObject({
-    ...{ type: 'payment', number: 'RG600000', date: '2027-01-04T08:00:00.000Z', amount: 50_000, method: 'cash' },
-    ...{ clientId: 'C1', clientName: 'Épicerie Voahirana', treasuryId: 'T1', paymentType: 'product', reference: '' },
-    ...{ settlementSlipId: 'S01', isUsedInSettlementSlip: 1 },
+    type: 'payment',
+    number: 'RG600000',
+    date: '2027-01-04T08:00:00.000Z',
+    amount: 50_000,
+    method: 'cash',
+    clientId: 'C1',
+    clientName: 'Épicerie Voahirana',
+    treasuryId: 'T1',
+    paymentType: 'product',
+    reference: '',
+    settlementSlipId: 'S01',
+    isUsedInSettlementSlip: 1,
   });
   expect(packaging).toMatchObject({
     number: 'RG600000',

@@ -12,14 +12,30 @@ import {
 import type { ReturnLine } from './returnLimits';
 
 const lemonade = (fields: Partial<ReturnLine> = {}): ReturnLine => ({
-  ...{ key: 'P1::B1', productId: 'P1', designation: 'Limonade', unitPrice: 1_000, vatRate: 20 },
-  ...{ invoiceQty: 24, alreadyReturned: 5, productLimit: 19, maxReturnable: 19, unitsPerPackage: 1 },
-  ...{ saleBottleId: 'B1', bottleId: 'B1', bottleDesignation: 'Bouteille 65 cl', bottleUnitPrice: 700 },
+  key: 'P1::B1',
+  productId: 'P1',
+  designation: 'Limonade',
+  unitPrice: 1_000,
+  vatRate: 20,
+  invoiceQty: 24,
+  alreadyReturned: 5,
+  productLimit: 19,
+  maxReturnable: 19,
+  unitsPerPackage: 1,
+  saleBottleId: 'B1',
+  bottleId: 'B1',
+  bottleDesignation: 'Bouteille 65 cl',
+  bottleUnitPrice: 700,
   ...fields,
 });
 const cider = lemonade({
-  ...{ key: 'P2::-', productId: 'P2', designation: 'Cidre', warehouseId: '4' },
-  ...{ saleBottleId: undefined, bottleId: undefined, bottleUnitPrice: undefined },
+  key: 'P2::-',
+  productId: 'P2',
+  designation: 'Cidre',
+  warehouseId: '4',
+  saleBottleId: undefined,
+  bottleId: undefined,
+  bottleUnitPrice: undefined,
 });
 
 test('returned goods are credited before tax, each with the deposit of its bottle', () => {

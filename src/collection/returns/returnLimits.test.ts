@@ -8,12 +8,16 @@ import { missingReturnData, type ReturnLine, type ReturnLookups, returnableLines
 type Record = { id: string };
 const byId = <T extends Record>(rows: readonly T[]) => new Map(rows.map((row) => [row.id, row]));
 const lookups = (fields: Partial<ReturnLookups> = {}): ReturnLookups => ({
-  ...{ invoiceLinesById: new Map(), packagingUppById: new Map(), goneProducts: new Map() },
+  invoiceLinesById: new Map(),
+  packagingUppById: new Map(),
+  goneProducts: new Map(),
   ...fields,
 });
 const invoice = (id: string, ...lines: SlipLine[]): SlipDocument => ({ id, type: 'invoice', lines });
 const creditNote = (fields: Partial<SlipDocument>, ...lines: SlipLine[]): SlipDocument => ({
-  ...{ id: 'AV', type: 'creditNote', lines },
+  id: 'AV',
+  type: 'creditNote',
+  lines,
   ...fields,
 });
 const offer = (documents: SlipDocument[], known = lookups()) =>
@@ -118,8 +122,16 @@ test('each record that is missing is read once, also when there turns out to be 
 });
 
 const line = (key: string, invoiceQty = 10, productLimit = invoiceQty): ReturnLine => ({
-  ...{ key, productId: key.split('::')[0]!, designation: `Produit ${key}`, unitPrice: 1, vatRate: 0, invoiceQty },
-  ...{ productLimit, alreadyReturned: 0, maxReturnable: Math.min(invoiceQty, productLimit), unitsPerPackage: 1 },
+  key,
+  productId: key.split('::')[0]!,
+  designation: `Produit ${key}`,
+  unitPrice: 1,
+  vatRate: 0,
+  invoiceQty,
+  productLimit,
+  alreadyReturned: 0,
+  maxReturnable: Math.min(invoiceQty, productLimit),
+  unitsPerPackage: 1,
 });
 
 test('lines of one product share its limit', () => {

@@ -20,7 +20,12 @@ import { regleTransformerBl } from './conversionRule';
 import { controleStockLignes, infoStockLigne, warehouseChoices } from './conversionStock';
 
 const line = (id: string, productId: string, quantity: number, unitsPerPackage?: number): ConversionLine => ({
-  ...{ id, productId, quantity, unitsPerPackage, unitPrice: 100, totalPrice: 100 * quantity },
+  id,
+  productId,
+  quantity,
+  unitsPerPackage,
+  unitPrice: 100,
+  totalPrice: 100 * quantity,
 });
 const row = (warehouseId: string, itemId: string, quantity: number, itemType: unknown = 'product') =>
   ({ warehouseId, itemId, quantity, itemType }) as WarehouseStockRow;
@@ -108,9 +113,16 @@ describe('the warehouses that a user delivers from', () => {
 });
 
 const CEILINGS: ConversionCeilings = {
-  ...{ merchandiseOutstanding: 900, packagingOutstanding: 50, totalOutstanding: 950 },
-  ...{ merchandiseCeiling: 1_000, packagingCeiling: null, activeBordereauLimit: 7, activeBordereauCount: 6 },
-  ...{ merchandiseExceeded: false, packagingExceeded: false, bordereauLimitExceeded: false },
+  merchandiseOutstanding: 900,
+  packagingOutstanding: 50,
+  totalOutstanding: 950,
+  merchandiseCeiling: 1_000,
+  packagingCeiling: null,
+  activeBordereauLimit: 7,
+  activeBordereauCount: 6,
+  merchandiseExceeded: false,
+  packagingExceeded: false,
+  bordereauLimitExceeded: false,
 };
 const ceilings = (fields: object) => ({ ...CEILINGS, ...fields }) as ConversionCeilings;
 
@@ -182,7 +194,12 @@ test('what stands in the way of a delivery is told in one order', () => {
   const refs = { bouteilles: nothing, casiers: nothing, zones: nothing, client: null, produits: nothing };
   // Everything is wrong at first; then one thing after the other is mended.
   let facts: ConversionFacts = {
-    ...{ bc, lignes: [], entrepotsLignes: {}, enLigne: false, envoiEnCours: true, sendInDoubt: true },
+    bc,
+    lignes: [],
+    entrepotsLignes: {},
+    enLigne: false,
+    envoiEnCours: true,
+    sendInDoubt: true,
     references: { etat: 'illisible', quoi: 'frais', cause: 'coupé' },
     stock: { etat: 'illisible', cause: 'coupé' },
     plafonds: undefined,

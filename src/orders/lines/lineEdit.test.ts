@@ -5,12 +5,23 @@ import { type LineEditInput, lineEdit } from './lineEdit';
 import type { ChoixTarif } from './lineTariffs';
 
 const pack = (id: string, fields: Partial<ProductPackaging> = {}): ProductPackaging => ({
-  ...{ id, productId: 'P1', label: id, unitsPerPackage: 12, salePrice: 10_000 },
+  id,
+  productId: 'P1',
+  label: id,
+  unitsPerPackage: 12,
+  salePrice: 10_000,
   ...fields,
 });
 const choice = (cle: string, unitPrice: number, fields: Partial<ChoixTarif> = {}): ChoixTarif => ({
-  ...{ cle, categoryId: cle === 'client' ? null : cle.slice(4), name: cle, estClient: cle === 'client' },
-  ...{ unitPrice, discount: 0, source: 'category', sansTarif: false, ...fields },
+  cle,
+  categoryId: cle === 'client' ? null : cle.slice(4),
+  name: cle,
+  estClient: cle === 'client',
+  unitPrice,
+  discount: 0,
+  source: 'category',
+  sansTarif: false,
+  ...fields,
 });
 
 const UNIT: DocumentLine = { productId: 'P1', quantity: 2, unitPrice: 800, totalPrice: 1_600 };
@@ -19,8 +30,14 @@ const own = { linePricingCategoryId: 'K', linePricingCategoryName: 'Gros' };
 
 const edit = (fields: Partial<LineEditInput>) =>
   lineEdit({
-    ...{ line: UNIT, quantity: 2, chosen: undefined, chosenKey: undefined, packagings: [pack('C')] },
-    ...{ colisLisibles: true, peutTarifLigne: true, etatTarifs: { etat: 'ok' } as LineEditInput['etatTarifs'] },
+    line: UNIT,
+    quantity: 2,
+    chosen: undefined,
+    chosenKey: undefined,
+    packagings: [pack('C')],
+    colisLisibles: true,
+    peutTarifLigne: true,
+    etatTarifs: { etat: 'ok' } as LineEditInput['etatTarifs'],
     choixTarifs: () => [choice('client', 1_000), choice('cat:K', 900)],
     prixPour: (packaging) => packaging?.salePrice ?? 1_000,
     ...fields,
@@ -64,7 +81,8 @@ test.each<[string, Partial<LineEditInput>, Partial<ReturnType<typeof lineEdit>>]
     'a tariff of its own',
     { chosenKey: 'cat:K' },
     {
-      ...{ unitPrice: 900, priceBefore: 800 },
+      unitPrice: 900,
+      priceBefore: 800,
       result: { quantity: 2, packaging: undefined, tariff: { categoryId: 'K', name: 'cat:K' } },
     },
   ],

@@ -103,8 +103,13 @@ test.each<[string, Answer, object, boolean]>([
   };
   const { apiRequest } = await import('../../link/apiRequest');
   const outcome = await pending.enregistrerBonIdempotent({
-    ...{ empreinte: 'C1#P1||1', clientId: 'C1', total: 900, courant, verifierMemeBon: false },
-    ...{ storage, lireBon: pending.lireBon },
+    empreinte: 'C1#P1||1',
+    clientId: 'C1',
+    total: 900,
+    courant,
+    verifierMemeBon: false,
+    storage,
+    lireBon: pending.lireBon,
     enregistrer: (id) => apiRequest('/_operations/delivery-order-save', { method: 'POST', body: { id } }),
     press: { isLatest: () => true, isOpen: () => true },
   });

@@ -74,18 +74,38 @@ test('three cases, and loose bottles of two kinds: prices, deposits, delivery, t
     ['K2', 1, 10_000],
   ]);
   expect(fee('C1', cart)).toEqual({
-    ...{ fee: 3_000, mode: 'per_package', zoneName: 'Ambatofisaka-Nord', unitFee: 500, unitCount: 6 },
+    fee: 3_000,
+    mode: 'per_package',
+    zoneName: 'Ambatofisaka-Nord',
+    unitFee: 500,
+    unitCount: 6,
     label: 'Ambatofisaka-Nord · 6 colis',
   });
 
   const sent = buildOrder({
-    ...{ id: 'DO1718000000123', client: client('C1'), cart, deposits: deposits(cart) },
-    ...{ deliveryFee: 3_000, warehouseId: '3', newLineId },
+    id: 'DO1718000000123',
+    client: client('C1'),
+    cart,
+    deposits: deposits(cart),
+    deliveryFee: 3_000,
+    warehouseId: '3',
+    newLineId,
   });
   expect(sent).toMatchObject({
-    ...{ number: 'BC000123', type: 'delivery', status: 'pending', clientName: 'Épicerie Voahirana', warehouseId: '3' },
-    ...{ subtotal: 64_890, vatAmount: 12_978, packagingDeposit: 84_600, deliveryFee: 3_000, total: 165_468 },
-    ...{ netTotal: 165_468, discount: 0, returns: [], date: '2027-01-04T08:00:00.000Z' },
+    number: 'BC000123',
+    type: 'delivery',
+    status: 'pending',
+    clientName: 'Épicerie Voahirana',
+    warehouseId: '3',
+    subtotal: 64_890,
+    vatAmount: 12_978,
+    packagingDeposit: 84_600,
+    deliveryFee: 3_000,
+    total: 165_468,
+    netTotal: 165_468,
+    discount: 0,
+    returns: [],
+    date: '2027-01-04T08:00:00.000Z',
   });
   expect(sent.lines.map(({ id, type }) => [id?.replace(/\d{13}/, ''), type])).toEqual([
     ...[1, 2, 3].map((n) => [`L_${n}`, 'product']),
@@ -104,7 +124,9 @@ test('three cases, and loose bottles of two kinds: prices, deposits, delivery, t
 test('what is delivered of an order has its deposits and its fee worked out anew', () => {
   const delivered = order(['P1', 2, 'PP1'], ['P1', 7], ['P2', 25]);
   expect(orderTotals(delivered, deposits(delivered), fee('C1', delivered)!.fee)).toMatchObject({
-    ...{ subtotal: 54_630, packagingDeposit: 68_200, deliveryFee: 2_500 },
+    subtotal: 54_630,
+    packagingDeposit: 68_200,
+    deliveryFee: 2_500,
   });
 });
 

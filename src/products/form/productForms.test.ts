@@ -101,11 +101,22 @@ describe('the product form', () => {
     const before = { ...product('P1'), barcode: '123', minStock: 5 };
     const fields = productFields({ ...productEntries(before), searchCode: ' ', saleCrateId: '', currency: '' });
     expect(JSON.parse(JSON.stringify(fields))).toEqual({
-      ...{ name: 'Limonade Ranomamy', category: 'Lemonade', supplier: 'Brasserie Lalandrano', currency: 'MGA' },
-      ...{ purchasePrice: 640, salePrice: 1_000, vatRate: 20, bottleId: 'B1', baseUnit: 'unité' },
+      name: 'Limonade Ranomamy',
+      category: 'Lemonade',
+      supplier: 'Brasserie Lalandrano',
+      currency: 'MGA',
+      purchasePrice: 640,
+      salePrice: 1_000,
+      vatRate: 20,
+      bottleId: 'B1',
+      baseUnit: 'unité',
     });
     expect({ ...before, ...savedProduct('P1', fields, before) }).toMatchObject({
-      ...{ searchCode: undefined, saleCrateId: undefined, barcode: '123', minStock: 5, actualStock: 640 },
+      searchCode: undefined,
+      saleCrateId: undefined,
+      barcode: '123',
+      minStock: 5,
+      actualStock: 640,
     });
   });
 
@@ -154,8 +165,13 @@ test('a crate has a capacity and a short abbreviation, a bottle neither', () => 
     currency: '',
   };
   expect(JSON.parse(JSON.stringify(returnableFields('crate', typed)))).toEqual({
-    ...{ designation: 'Casier bois', abbreviation: 'ABCDEFGHIJ', capacity: 1, unitPrice: 0, weight: 0 },
-    ...{ packagingType: 'disposable', currency: '' },
+    designation: 'Casier bois',
+    abbreviation: 'ABCDEFGHIJ',
+    capacity: 1,
+    unitPrice: 0,
+    weight: 0,
+    packagingType: 'disposable',
+    currency: '',
   });
   expect(returnableFields('bottle', typed)).not.toHaveProperty('capacity');
 });

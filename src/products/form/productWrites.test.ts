@@ -113,7 +113,11 @@ describe('a package leaves the sale', () => {
 describe('a supplier of a product', () => {
   const entries = { supplierId: 'SUP1', purchasePrice: 650, discount: 0, reference: '', isDefault: true } as const;
   const packaging = (label: string, fields: Partial<SupplierPackaging> = {}): SupplierPackaging => ({
-    ...{ id: `__new_${label}`, productSupplierId: '', label, unitsPerPackage: 6, purchasePrice: 3_900 },
+    id: `__new_${label}`,
+    productSupplierId: '',
+    label,
+    unitsPerPackage: 6,
+    purchasePrice: 3_900,
     ...fields,
   });
   const live = (linkId: string) =>
@@ -187,8 +191,14 @@ describe('a supplier of a product', () => {
       answerTo(
         saveSupplierLink(
           {
-            ...{ productId: 'P1', link: undefined, links, stored: [], storesStars: false, sends },
-            ...{ entries: { ...entries, supplierId: 'SUP3', purchasePrice }, packagings: [packaging('Un')] },
+            productId: 'P1',
+            link: undefined,
+            links,
+            stored: [],
+            storesStars: false,
+            sends,
+            entries: { ...entries, supplierId: 'SUP3', purchasePrice },
+            packagings: [packaging('Un')],
           },
           () => {},
         ),

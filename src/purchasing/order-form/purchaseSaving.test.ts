@@ -43,7 +43,10 @@ async function startShop() {
       const stops = [guard.open(), entry.open()];
       await phone.phone.advance(1_000);
       return {
-        ...{ entry, press, price, saved },
+        entry,
+        press,
+        price,
+        saved,
         isOpen: () => stops.length > 0,
         add(productId: string, quantity: number) {
           entry.add(entry.references.read().products.get(productId)!, quantity, null);

@@ -43,8 +43,13 @@ const line = (fields: Partial<DocumentLine>): DocumentLine => ({
   ...fields,
 });
 const packaging = (fields: Partial<CatalogPackaging>): CatalogPackaging => ({
-  ...{ id: 'SP1', label: 'Carton', unitsPerPackage: 3, purchasePrice: 0, discount: 0 },
-  ...{ isDefault: false, minPurchaseQty: null },
+  id: 'SP1',
+  label: 'Carton',
+  unitsPerPackage: 3,
+  purchasePrice: 0,
+  discount: 0,
+  isDefault: false,
+  minPurchaseQty: null,
   ...fields,
 });
 
@@ -271,9 +276,7 @@ test.each<[string, DocumentLine, Partial<PurchaseChoice>, (string | undefined)[]
     ['nouvelle', 'recue', 'Achat fermé : rétablir l’entrepôt'],
   ],
 ])('a line whose article is %s', (_, given, choice, [state, frozen, chip]) => {
-  const standing = lineStandings([given], { ...{ warehouseId: '3', warehouse: 'Dépôt', plan: CLOSED }, ...choice }).get(
-    'L1',
-  );
+  const standing = lineStandings([given], { warehouseId: '3', warehouse: 'Dépôt', plan: CLOSED, ...choice }).get('L1');
   expect([standing?.state, standing?.frozen, standing?.chip]).toEqual([state, frozen, chip]);
 });
 
@@ -304,7 +307,11 @@ test('a line keeps the package in which it was bought', () => {
 test('the reasons against a save come in their order', () => {
   const products = byId([{ id: 'P1', bottleId: 'B1' }] as Product[]);
   let order: CheckedOrder = {
-    ...{ warehouseId: null, warehouseOptional: false, expectedDate: '', lines: [], catalogLoading: true },
+    warehouseId: null,
+    warehouseOptional: false,
+    expectedDate: '',
+    lines: [],
+    catalogLoading: true,
     references: { catalog: new Map(), products, bottles: BOTTLES, crates: CRATES },
     unreadable: { products: 'coupure', bottles: 'coupure', crates: 'coupure' },
     depositProblems: ['Casier illisible.'],

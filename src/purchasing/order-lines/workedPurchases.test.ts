@@ -22,7 +22,12 @@ const NOW = Date.UTC(2027, 0, 4, 8);
 const products = byId(PRODUCTS as readonly Product[]);
 const catalog = buildSupplierCatalog('SUP1', PRODUCT_SUPPLIERS, SUPPLIER_PACKAGINGS);
 const references = {
-  ...{ isLoaded: true, catalog, products, unreadable: {}, rules: null, switches: PRODUCT_WAREHOUSES },
+  isLoaded: true,
+  catalog,
+  products,
+  unreadable: {},
+  rules: null,
+  switches: PRODUCT_WAREHOUSES,
   bottles: byId(BOTTLES as readonly Bottle[]),
   crates: byId((CRATES as readonly Crate[]).filter(({ deletedAt }) => !deletedAt)),
   warehouses: [
@@ -60,8 +65,13 @@ test('a new order: packages and single units, discounts and a surcharge, pooled 
   const figures = purchaseFigures({ lines, transport }, references, undefined);
   expect(pieces(figures.deposits)).toEqual(['B1 120 × 700', 'B2 48 × 500', 'K2 7 × 10000']);
   expect(figures.totals).toEqual({
-    ...{ productSubtotal: 133_222.5, packagingSubtotal: 178_000, subtotal: 311_222.5 },
-    ...{ vatAmount: 26_644, totalDiscount: 929, transportFee: 6_300, total: 344_166.5 },
+    productSubtotal: 133_222.5,
+    packagingSubtotal: 178_000,
+    subtotal: 311_222.5,
+    vatAmount: 26_644,
+    totalDiscount: 929,
+    transportFee: 6_300,
+    total: 344_166.5,
   });
   expect(orderQuantitiesText(lines)).toBe('8 colis · 175 unités');
 
@@ -75,7 +85,10 @@ test('a new order: packages and single units, discounts and a surcharge, pooled 
     'Les emballages ont changé depuis l’affichage (184 000 au lieu de 178 000 : fiche produit, bouteille ou casier modifiée entre-temps — emballages recalculés : Bouteille 65 cl (bouteille) 120 × 750 ; Bouteille 33 cl (bouteille) 48 × 500 ; Casier 24 (casier) 7 × 10 000) : rien n’a été enregistré. Vérifiez les montants affichés, puis enregistrez à nouveau.',
   );
   expect(purchaseFigures({ lines, transport }, { ...references, bottles: dearer }, undefined).totals).toMatchObject({
-    ...{ subtotal: 318_929.5, vatAmount: 26_986, transportFee: 6_300, total: 352_215.5 },
+    subtotal: 318_929.5,
+    vatAmount: 26_986,
+    transportFee: 6_300,
+    total: 352_215.5,
   });
 });
 

@@ -18,7 +18,11 @@ import { reconciliationForm } from './reconciliationForm';
 beforeEach(() => void fixerSeuilPetitsRestes(null));
 
 const owing = (nuBalance: number, embBalance = 0): CandidateSlip => ({
-  ...{ id: 'S1', number: 'BRD-1', date: '2027-01-02', nuBalance, embBalance },
+  id: 'S1',
+  number: 'BRD-1',
+  date: '2027-01-02',
+  nuBalance,
+  embBalance,
 });
 const LEVEL_3: ServerHealth = { soldeArrondi: 3 };
 const BEFORE_ROUNDING: ServerHealth = { status: 'ok' };
@@ -31,8 +35,14 @@ const EUROS = { treasury: { currency: 'EUR' } };
 function state(amount: number, slip: CandidateSlip, changes: Partial<ReconciliationFormState> = {}) {
   const of = receipt('A', { amount });
   return {
-    ...{ receipt: of, slip, hasOtherSlip: false, typed: firstAmounts(of, slip) },
-    ...{ treasury: { currency: 'MGA' }, ...terms(), online: true, busy: false },
+    receipt: of,
+    slip,
+    hasOtherSlip: false,
+    typed: firstAmounts(of, slip),
+    treasury: { currency: 'MGA' },
+    ...terms(),
+    online: true,
+    busy: false,
     ...changes,
   };
 }
@@ -160,7 +170,11 @@ describe('a part of the receipt', () => {
 
 test('the customer’s open slips are offered, the oldest first', () => {
   const slip = (id: string, date: string, fields = {}) => ({
-    ...{ ...owing(0, 10), id, date, clientId: 'C1', status: 'validated' },
+    ...owing(0, 10),
+    id,
+    date,
+    clientId: 'C1',
+    status: 'validated',
     ...fields,
   });
   const slips = [

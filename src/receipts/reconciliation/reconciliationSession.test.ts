@@ -33,8 +33,12 @@ async function collector(amount = 60_000, clientId = 'C1') {
     const turn = { isCurrent: () => true, startLimit() {} };
     const formNow = () =>
       app().reconciliationForm({
-        ...{ receipt: stored(), ...sheet.read().choice!, hasOtherSlip: false },
-        ...{ treasury: { currency: 'MGA' }, online: true, busy: false },
+        receipt: stored(),
+        ...sheet.read().choice!,
+        hasOtherSlip: false,
+        treasury: { currency: 'MGA' },
+        online: true,
+        busy: false,
         terms: app().roundingTerms({ roundingEnabled: 1 }, { soldeArrondi: 3 }),
       });
     const told = async (press: Promise<void>) => {
@@ -85,8 +89,14 @@ test('a receipt is settled on two slips, by payments that tell where they come f
   expect(stored()).toMatchObject({ status: 'reconciled', reconciledAmount: 150_000 });
   const [goods, packaging] = business.records('payments').filter(({ id }) => id.startsWith('OFP_1-'));
   expect(goods).toMatchObject({
-    ...{ id: `${stored().reconciliations[0]!.sessionId}_product`, type: 'payment', date: stored().collectedAt },
-    ...{ clientId: 'C1', clientName: 'Épicerie Voahirana', method: 'cash', reference: '', treasuryId: 'T1' },
+    id: `${stored().reconciliations[0]!.sessionId}_product`,
+    type: 'payment',
+    date: stored().collectedAt,
+    clientId: 'C1',
+    clientName: 'Épicerie Voahirana',
+    method: 'cash',
+    reference: '',
+    treasuryId: 'T1',
     number: expect.stringMatching(/^RG-HL\d{6}$/),
   });
   expect(packaging!.number).toBe(`${goods!.number}-1`);

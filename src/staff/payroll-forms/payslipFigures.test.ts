@@ -6,13 +6,21 @@ import { type PayslipForm, payslipFigures, retainedNote } from './payslipFigures
 const of = <T extends object>(records: readonly T[]) => records.map((record) => ({ employeeId: 'E1', ...record }));
 
 const form = (period: string, typed: Partial<PayslipForm> = {}): PayslipForm => ({
-  ...{ period, date: '2027-02-27', method: 'cash', reference: '', notes: '', treasuryId: 'T1' },
+  period,
+  date: '2027-02-27',
+  method: 'cash',
+  reference: '',
+  notes: '',
+  treasuryId: 'T1',
   ...typed,
 });
 const treasuries = [{ id: 'T1', balance: 2_000_000 }];
 
 const januaryPaid: SalaryPayment = {
-  ...{ id: 'PAYJ', employeeId: 'E1', period: '2027-01', absenceDeduction: 58_065 },
+  id: 'PAYJ',
+  employeeId: 'E1',
+  period: '2027-01',
+  absenceDeduction: 58_065,
   createdAt: '2027-01-31T05:00:00.000Z',
 };
 
@@ -62,8 +70,12 @@ test('a payslip takes what is due by the end of its month, and nothing twice', (
     counts: { bonuses: 3, advances: 3, absences: 2 },
     totals: { bonusTotal: 45_500, advanceDeduction: 62_500, breakageDeduction: 19_000 },
     amounts: {
-      ...{ baseSalary: 450_000, bonusTotal: 45_500, advanceDeduction: 62_500 },
-      ...{ absenceDeduction: 64_286, breakageDeduction: 19_000, netAmount: 349_714 },
+      baseSalary: 450_000,
+      bonusTotal: 45_500,
+      advanceDeduction: 62_500,
+      absenceDeduction: 64_286,
+      breakageDeduction: 19_000,
+      netAmount: 349_714,
     },
     ties: { salary_advances: ['A3', 'A7', 'A1'], absences: ['B4', 'B2'], employee_deductions: ['D1', 'D2'] },
     refusal: undefined,
@@ -89,7 +101,8 @@ test('more was advanced than earned: nothing is left to pay, and all of it is ti
   };
   const typed = form('2027-04', { bonusTotal: 15_000, breakageDeduction: 10_000 });
   const { amounts, ties, refusal } = payslipFigures(typed, {
-    ...{ employee: { id: 'E1', baseSalary: 300_000 }, lists },
+    employee: { id: 'E1', baseSalary: 300_000 },
+    lists,
     treasuries: [{ id: 'T1', balance: 0 }],
   });
   expect(amounts).toMatchObject({ absenceDeduction: 20_000, netAmount: -10_000 });
@@ -160,7 +173,11 @@ test('the pages estimate the present month by itself', () => {
   const lists = { ...FEBRUARY, bonuses, absences: of([{ id: 'B1', startDate: '2027-01-30', endDate: '2027-02-02' }]) };
   // Advances that are due since January are left out, and an absence counts with all its days.
   expect(estimateMonth(450_000, lists, '2027-02')).toEqual({
-    ...{ base: 450_000, bonuses: 45_500, advances: 22_500, absences: 64_286, deductions: 23_000 },
+    base: 450_000,
+    bonuses: 45_500,
+    advances: 22_500,
+    absences: 64_286,
+    deductions: 23_000,
     net: 385_714,
   });
   const others = [{ id: 'A9', employeeId: 'E2', date: '2027-02-01', amount: 500, status: 'deducted' }];

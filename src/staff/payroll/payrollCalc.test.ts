@@ -13,7 +13,12 @@ import {
 import type { Absence, SalaryPayment } from './payrollRecords';
 
 const absence = (startDate?: string, endDate = startDate, fields: Partial<Absence> = {}): Absence => ({
-  ...{ id: 'AB1', employeeId: 'E1', startDate, endDate, isPaid: false, createdAt: '2027-01-30T05:00:00.000Z' },
+  id: 'AB1',
+  employeeId: 'E1',
+  startDate,
+  endDate,
+  isPaid: false,
+  createdAt: '2027-01-30T05:00:00.000Z',
   ...fields,
 });
 
@@ -60,7 +65,10 @@ test.each([
 });
 
 const january: SalaryPayment = {
-  ...{ id: 'PAY1', employeeId: 'E1', period: '2027-01', absenceDeduction: 58_065 },
+  id: 'PAY1',
+  employeeId: 'E1',
+  period: '2027-01',
+  absenceDeduction: 58_065,
   createdAt: '2027-01-31T05:00:00.000Z',
 };
 

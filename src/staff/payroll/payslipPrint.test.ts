@@ -15,16 +15,19 @@ const employee = {
   hireDate: '2024-02-01',
 };
 const payment: SalaryPayment = {
-  ...{
-    id: 'P1',
-    employeeId: 'E1',
-    period: '2027-02',
-    date: '2027-02-27',
-    baseSalary: 450_000,
-    method: 'bank_transfer',
-  },
-  ...{ bonusTotal: 15_000, advanceDeduction: 62_500, absenceDeduction: 64_286, breakageDeduction: 10_000 },
-  ...{ netAmount: 328_214, reference: 'VIR <1>', notes: 'Payé en <b>deux</b> fois' },
+  id: 'P1',
+  employeeId: 'E1',
+  period: '2027-02',
+  date: '2027-02-27',
+  baseSalary: 450_000,
+  method: 'bank_transfer',
+  bonusTotal: 15_000,
+  advanceDeduction: 62_500,
+  absenceDeduction: 64_286,
+  breakageDeduction: 10_000,
+  netAmount: 328_214,
+  reference: 'VIR <1>',
+  notes: 'Payé en <b>deux</b> fois',
 };
 const none = { bonuses: [], advances: [], absences: [], deductions: [] };
 const own = { employeeId: 'E1', deductedFromPaymentId: 'P1' };

@@ -14,15 +14,25 @@ test('an entry holds what was typed, without blanks and empty fields, and its ti
   const typed = { treasuryId: 'T1', type: 'out', amount: 5_000, motive: ' Carburant ', reference: ' ' } as const;
   const entry = cashMovementEntry({ ...typed, date: '2027-01-14T10:05' });
   expect(entry).toEqual({
-    ...{ treasuryId: 'T1', type: 'out', amount: 5_000, description: 'Carburant' },
+    treasuryId: 'T1',
+    type: 'out',
+    amount: 5_000,
+    description: 'Carburant',
     dateIso: '2027-01-14T07:05:00.000Z',
   });
   expect(treasuryMovementRequest(entry)).toEqual({
-    ...{ treasuryId: 'T1', type: 'out', amount: 5_000, description: 'Carburant' },
+    treasuryId: 'T1',
+    type: 'out',
+    amount: 5_000,
+    description: 'Carburant',
     date: '2027-01-14T07:05:00.000Z',
   });
   expect(cashMovementEntry({ ...typed, date: '', reference: 'CHQ 7' })).toEqual({
-    ...{ treasuryId: 'T1', type: 'out', amount: 5_000, description: 'Carburant', reference: 'CHQ 7' },
+    treasuryId: 'T1',
+    type: 'out',
+    amount: 5_000,
+    description: 'Carburant',
+    reference: 'CHQ 7',
   });
   vi.unstubAllEnvs();
 });

@@ -57,7 +57,10 @@ test('a counted row that the list lacks stays; a list without usable rows change
 test('a box closes with whole units, and an empty one without a destination', () => {
   expect(closingRequest('T', 1_234.56, '')).toEqual({ treasuryId: 'T', actualBalance: 1_235 });
   expect(closingRequest('T', { rows: DEFAULT_DENOMINATIONS, counts: {} })).toEqual({
-    ...{ treasuryId: 'T', actualBalance: 0, denominations: {}, denominationTotal: 0 },
+    treasuryId: 'T',
+    actualBalance: 0,
+    denominations: {},
+    denominationTotal: 0,
   });
   // Counted in values that the decision on its transfer does not show.
   expect(transferBanknotes({ denominations: { 25000: 2, 50: 1 }, denominationTotal: 50_050 })).toEqual({

@@ -59,11 +59,23 @@ test('the ticket shows the last closing only of a closed treasury whose receipt 
   const closed = { ...box, isOpen: false, initialBalance: 100, closedAt: '2027-01-14T18:00:00Z', currency: 'MGA' };
 
   expect(sessionTicket({ ...box, initialBalance: 100, balance: 125 }, movements, receipt)).toMatchObject({
-    ...{ initialBalance: 100, expectedBalance: 125, actualBalance: 125, totalIn: 30, totalOut: 5, difference: 0 },
-    ...{ closedAt: null, denominations: undefined, receiptId: 'R1' },
+    initialBalance: 100,
+    expectedBalance: 125,
+    actualBalance: 125,
+    totalIn: 30,
+    totalOut: 5,
+    difference: 0,
+    closedAt: null,
+    denominations: undefined,
+    receiptId: 'R1',
   });
   expect(sessionTicket(closed, movements, receipt)).toMatchObject({
-    ...{ initialBalance: 10, expectedBalance: 500, actualBalance: 450, totalIn: 700, totalOut: 210, difference: -50 },
+    initialBalance: 10,
+    expectedBalance: 500,
+    actualBalance: 450,
+    totalIn: 700,
+    totalOut: 210,
+    difference: -50,
     closedAt: closed.closedAt,
     closedByUserName: 'Awa',
     movements: [{ date: OPENED, type: 'in', amount: 700, description: '' }],
@@ -73,7 +85,10 @@ test('the ticket shows the last closing only of a closed treasury whose receipt 
     ],
   });
   expect(sessionTicket(closed, movements, null)).toMatchObject({
-    ...{ expectedBalance: 125, actualBalance: 0, difference: -125, receiptId: undefined },
+    expectedBalance: 125,
+    actualBalance: 0,
+    difference: -125,
+    receiptId: undefined,
     movements: [{ amount: 30 }, { amount: 5 }],
   });
 });

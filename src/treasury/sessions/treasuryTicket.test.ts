@@ -32,7 +32,11 @@ test('the ticket of an open session', () => {
 
 test('the ticket of a closing tells the gap and the banknotes', () => {
   const lines = printed({
-    ...{ closedAt: '2025-03-12T18:40', closedByUserName: 'Awa', currency: 'MGA', difference: -50.5, receiptId: 'R7' },
+    closedAt: '2025-03-12T18:40',
+    closedByUserName: 'Awa',
+    currency: 'MGA',
+    difference: -50.5,
+    receiptId: 'R7',
     denominations: [
       { value: 20_000, qty: 3, label: '20 000 Ar' },
       { value: 500, qty: 0, label: '500 Ar' },
