@@ -58,7 +58,7 @@ export function PurchaseOrderFormSheet({
       docId={order?.id}
       title={order && orderLockTitle(order)}
       // A send in doubt may be what has changed it.
-      relire={async () => form.press.sends.read().inDoubt.length === 0 && edited !== undefined && edited.hasChanged()}
+      relire={async () => !form.press.sends.isInDoubt() && edited !== undefined && edited.hasChanged()}
       onBlocked={form.leave}
     >
       <FormContent {...form} />

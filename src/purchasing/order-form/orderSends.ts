@@ -18,17 +18,19 @@ interface Sends {
   /** Outcomes still to come. They speak of the entry as it stands: nobody may change it meanwhile. */
   underWay: number;
   /** The entries that left without a clear answer, as fingerprints: one of them may be stored. */
-  inDoubt: readonly { entry?: string }[];
+  inDoubt: readonly { entry: string }[];
   /** The server computer has refused a second copy. */
   isDuplicate: boolean;
 }
 
 export interface OrderSends extends ScreenState<Sends> {
-  /** Of a new order. */
-  newId(): string;
+  /** Of a new order, however often it is sent: the server computer keeps one copy at most. */
+  readonly newId: string;
+  /** An order may be stored of which the user was not told, be it of this form or of an earlier one. */
+  isInDoubt(): boolean;
   /**
-   * An order that an earlier form has sent to this supplier, and whose user was never told that it is recorded. He has to be
-   * told now: the next one gets an id of its own. `isWanted` is asked once the server computer has answered.
+   * Before a new order is sent: gives the one that an earlier form has sent to this supplier, if its user has to be told now that
+   * it is recorded. Fails while nobody can tell. `isWanted` is asked once the server computer has answered.
    */
   takeEarlier(isWanted: () => boolean): Promise<PurchaseOrder | undefined>;
   /** Gives the order as it was recorded. `expectedUpdatedAt`: the version that an edit was made on. */
@@ -44,58 +46,41 @@ const MSG_PERHAPS_RECEIVED = 'Ce bon est peut-être déjà reçu : rien n’a é
 const MSG_CHANGED_SINCE =
   'Ce bon a été modifié depuis son ouverture : rien n’a été enregistré. Fermez-le, puis rouvrez-le.';
 
-/**
- * The sends of one opening of the form. All of a new order carry one id, so that the server computer keeps one copy at most,
- * also where the phone has ended the application before the answer and the order is entered anew.
- */
+/** The sends of one opening of the form. */
 export function createOrderSends(supplierId: string, edited: EditedOrderReads | undefined): OrderSends {
   const isNew = edited === undefined;
   if (isNew) setAside(NEW_ORDER, supplierId);
-  let earlier = isNew ? lireEcriture(NEW_ORDER, supplierId) : null;
-  let newId = entryOf<string>(earlier) ?? drawId();
-  const state = createScreenState<Sends>({ underWay: 0, inDoubt: earlier ? [{}] : [], isDuplicate: false });
+  const newId = drawId();
+  const state = createScreenState<Sends>({ underWay: 0, inDoubt: [], isDuplicate: false });
   const { read, change } = state;
 
-  const keepId = (entry: string) => {
-    // Under one id the server computer keeps only one of two orders.
-    if (earlier && mayStillArrive(earlier.creeLe) && earlier.extra?.saisie !== entry)
-      throw new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
-    earlier = null;
-    // Not known to be recorded, and it may yet arrive: such a marker outlives the application.
-    majEcriture(NEW_ORDER, supplierId, {
-      ...newMarker(),
-      requests: { [ONE]: { state: 'absent' } },
-      extra: { contenu: newId, saisie: entry },
-    });
+  const earlierMarker = () => {
+    const marker = isNew ? lireEcriture(NEW_ORDER, supplierId) : null;
+    return entryOf(marker) === newId ? null : marker;
   };
-  /** A form that was opened since may have gone on to another id. */
-  const forgetId = (id: string) => {
+  /** A form that was opened since may have gone on to another order. */
+  const forget = (id: string) => {
     if (entryOf(lireEcriture(NEW_ORDER, supplierId)) === id) oublierEcriture(NEW_ORDER, supplierId);
   };
 
   async function takeEarlier(isWanted: () => boolean): Promise<PurchaseOrder | undefined> {
-    const asked = earlier;
-    if (!asked) return undefined;
-    // The form that has sent it may have told of it since.
-    const isTold = entryOf(lireEcriture(NEW_ORDER, supplierId)) !== newId;
+    const marker = earlierMarker();
+    if (!marker) return undefined;
+    const id = entryOf<string>(marker)!;
     // As of the question: its answer may travel longer than the order that it knows nothing about.
-    const mayArrive = mayStillArrive(asked.creeLe);
-    const order = isTold ? null : await readStoredOrder(newId).catch(() => undefined);
-    const isSettled = isTold || order || (order === null && !mayArrive);
-    if (!isSettled || earlier !== asked || !isWanted()) return undefined;
-    earlier = null;
-    forgetId(newId);
-    newId = drawId();
-    change({ inDoubt: [] });
+    const mayArrive = mayStillArrive(marker.creeLe);
+    const order = await readStoredOrder(id).catch(() => undefined);
+    if (!isWanted()) return undefined;
+    if (order === undefined || (order === null && mayArrive)) throw new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
+    forget(id);
     return order ?? undefined;
   }
 
   async function send(order: PurchaseOrder, entry: string, expectedUpdatedAt?: string | null): Promise<PurchaseOrder> {
     const sent = { entry };
-    const wasInDoubt = read().inDoubt.length > 0;
     change({ underWay: read().underWay + 1, inDoubt: [...read().inDoubt, sent] });
     try {
-      if (isNew) keepId(entry);
+      if (isNew) keepId(supplierId, newId);
       // Otherwise other quantities would come into the stock than the order says.
       else if (isReceptionUnderWay(order.id)) throw new NothingSent(MSG_PERHAPS_RECEIVED);
       else if (!expectedUpdatedAt) await refuseChanged(edited);
@@ -109,22 +94,14 @@ export function createOrderSends(supplierId: string, edited: EditedOrderReads | 
       // A 5xx does not tell what became of the order.
       if (!peutEtreEnregistre && status < 500) change({ inDoubt: read().inDoubt.filter((other) => other !== sent) });
       if (isNew && isDuplicateId(error, 'purchase_orders')) {
-        const kept = lireEcriture(NEW_ORDER, supplierId);
-        const isOfEarlierForm = read().inDoubt.some((other) => other.entry === undefined);
-        const stored = kept && isOfEarlierForm && (await readStoredOrder(order.id).catch(() => null));
-        if (kept && isOfEarlierForm && !(stored && storedOrderFingerprint(stored) === entry)) {
-          // That form has sent another order: the next press tells of it, and takes an id of its own. It has arrived by now.
-          earlier = { ...kept, creeLe: 0 };
-          throw new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
-        }
         change({ isDuplicate: true });
         throw new Error(MSG_ALREADY_STORED);
       }
-      if (wasInDoubt && !isNew && status === 409) return await findEdit(order.id, entry, error);
+      if (!isNew && status === 409 && read().inDoubt.length > 0) return await findEdit(order.id, entry, error);
       throw error;
     } finally {
       change({ underWay: read().underWay - 1 });
-      if (isNew && (read().inDoubt.length === 0 || read().isDuplicate)) forgetId(order.id);
+      if (isNew && (read().inDoubt.length === 0 || read().isDuplicate)) forget(newId);
     }
   }
 
@@ -140,7 +117,14 @@ export function createOrderSends(supplierId: string, edited: EditedOrderReads | 
     }
     throw read().inDoubt.some((sent) => sent.entry === held) ? new Error(texteReponseTardive()) : refusal;
   }
-  return { ...state, newId: () => newId, takeEarlier, send };
+  const isInDoubt = () => read().inDoubt.length > 0 || earlierMarker() !== null;
+  return { ...state, newId, isInDoubt, takeEarlier, send };
+}
+
+/** Not known to be recorded, and it may yet arrive: such a marker outlives the application. */
+function keepId(supplierId: string, id: string): void {
+  const requests = { [ONE]: { state: 'absent' } } as const;
+  majEcriture(NEW_ORDER, supplierId, { ...newMarker(), requests, extra: { contenu: id } });
 }
 
 /** Without a version the server computer refuses nothing: what was received since would be ordered again. */

@@ -74,8 +74,8 @@ export function createPurchasePress(entry: PurchaseEntry, onSaved: (order: Purch
     const stillCurrent = () => press.holdsButton() && press.isOpen();
     const earlier = await sends.takeEarlier(stillCurrent);
     if (earlier) throw new Error(texteDejaEnregistre(named(earlier), storedOrderFingerprint(earlier) === sent));
-    const isInDoubt = sends.read().inDoubt.length > 0;
-    // The guard knows nothing of an earlier form, nor that a 5xx leaves open what became of the order.
+    const isInDoubt = sends.isInDoubt();
+    // The guard does not know that a 5xx leaves open what became of the order.
     if (isInDoubt) press.partStored();
     const order = await savePurchaseOrder({
       productLines: entered.lines,
@@ -105,7 +105,7 @@ export function createPurchasePress(entry: PurchaseEntry, onSaved: (order: Purch
     const today = new Date(platform.now());
     const now = today.toISOString();
     return {
-      id: stored?.id ?? sends.newId(),
+      id: stored?.id ?? sends.newId,
       number: stored ? stored.number : newOrderNumber(today),
       supplierId: supplier.id,
       supplierName: supplier.name,
@@ -136,20 +136,20 @@ export function createPurchasePress(entry: PurchaseEntry, onSaved: (order: Purch
     const lines = entry.read().lines.length;
     const isBegun = edited ? now !== storedOrderFingerprint(edited.read().order) : lines > 0;
     if (!isBegun && !isOther) return null;
-    return abandonQuestionText({ isNew, lines, hasChangedPrice, isInDoubt: inDoubt.length > 0 });
+    return abandonQuestionText({ isNew, lines, hasChangedPrice, isInDoubt: sends.isInDoubt() });
   }
 
   return {
     sends,
     refusal,
     async earlierNews(isWanted) {
-      const earlier = await sends.takeEarlier(isWanted);
+      const earlier = await sends.takeEarlier(isWanted).catch(() => undefined);
       return earlier && sayFound(named(earlier));
     },
     save: (press) => felt(save(press)),
     loss,
     isAboutClosedLines: (text) => text !== undefined && text === closedRefusal,
-    mayHaveChanged: () => sends.read().inDoubt.length > 0 || sends.read().isDuplicate,
+    mayHaveChanged: () => sends.isInDoubt() || sends.read().isDuplicate,
   };
 }
 

@@ -144,15 +144,13 @@ test('an order that the phone was ended over is not made again, and its user lea
     await shop.restart();
     return enter();
   };
-  const unread = await enterAgain();
-  // As long as nobody can tell, it goes out under the same id.
-  shop.levers.refuseNext({ path: '/purchase_orders/', status: 503, error: 'Base occupée' });
-  expect(await unread.save()).toMatch(/^Ce bon de commande est déjà enregistré/);
-
   const pressed = await enterAgain();
+  // As long as nobody can tell, nothing leaves.
+  shop.levers.refuseNext({ path: '/purchase_orders/', status: 503, error: 'Base occupée' });
+  expect(await pressed.save()).toMatch(/^Impossible de vérifier si la saisie précédente/);
   expect(await pressed.save()).toMatch(/^Votre bon BC\d+, envoyé plus tôt, .* ce bon identique n’a PAS été recréé/);
-  expect(shop.added()).toHaveLength(2);
-  expect([await pressed.save(), shop.added().length]).toEqual([undefined, 3]);
+  expect(shop.added()).toHaveLength(1);
+  expect([await pressed.save(), shop.added().length]).toEqual([undefined, 2]);
 
   const newsOf = ({ press }: typeof pressed) => shop.answerTo(press.earlierNews(() => true));
   expect(await newsOf(await enterAgain())).toMatch(/^Votre bon BC\d+, envoyé plus tôt, est bien/);

@@ -35,9 +35,9 @@ export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Ope
     return { entry, press, price: createPurchasePrice(entry, guard.showAlert) };
   });
   const { press, price } = form;
-  const { underWay, inDoubt } = useScreenState(press.sends);
+  const { underWay } = useScreenState(press.sends);
   const [isAsking, setIsAsking] = useState(false);
-  const offline = inDoubt.length > 0 ? MSG_VERIFICATION_IMPOSSIBLE : msgOffline(isNew);
+  const offline = press.sends.isInDoubt() ? MSG_VERIFICATION_IMPOSSIBLE : msgOffline(isNew);
 
   const { showAlert } = guard;
   const shown = useLatest(guard.alert);
