@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { MSG_VERIFICATION_IMPOSSIBLE } from '../../journal/record';
 import { useGuardedSend } from '../../journal/useGuardedSend';
 import { vibrate } from '../../kit/gestures';
@@ -28,11 +28,13 @@ export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Ope
   const isNew = opened.order === undefined;
   const leave = () => onClose(form.press.mayHaveChanged());
   const guard = useGuardedSend(leave);
+  /** Why a command was refused, if it was: that goes with the next change. */
+  const [refusal, say] = useState<string | null>();
   const [form] = useState(() => {
     const surroundings = { warehouses: allWarehouses, allowedIds: allowedWarehouseIds, activeId: warehouseId };
     const entry = createPurchaseEntry(opened, surroundings);
     const press = createPurchasePress(entry, (order) => succeed.current(order));
-    return { entry, press, price: createPurchasePrice(entry, guard.showAlert) };
+    return { entry, press, price: createPurchasePrice(entry, say) };
   });
   const { press, price } = form;
   const { underWay } = useScreenState(press.sends);
@@ -40,21 +42,7 @@ export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Ope
   const offline = press.sends.isInDoubt() ? MSG_VERIFICATION_IMPOSSIBLE : msgOffline(isNew);
 
   const { showAlert } = guard;
-  const shown = useLatest(guard.alert);
-  const refused = useRef<string>(undefined);
-  /** Why a command was refused, if it was: that goes with the next change. */
-  const say = useCallback(
-    (text: string | null | undefined) => {
-      if (!text) return;
-      refused.current = text;
-      showAlert(text);
-    },
-    [showAlert],
-  );
-  useEffect(
-    () => form.entry.subscribe(() => shown.current && shown.current === refused.current && showAlert()),
-    [form, shown, showAlert],
-  );
+  useEffect(() => form.entry.subscribe(() => say(undefined)), [form]);
   const isBusy = useLatest(guard.busy);
   useEffect(() => {
     let isOpen = true;
@@ -67,11 +55,10 @@ export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Ope
     if (guard.busy) return;
     if (!online) return vibrate(80);
     const isPricing = price.read().openFor !== null || price.read().sending;
-    const refusal = isPricing ? 'Terminez ou annulez « Modifier le PA » avant d’enregistrer le bon.' : press.refusal();
-    if (refusal) {
-      vibrate(80);
-      say(refusal);
-    } else guard.send(press.save, { timeoutText: MSG_DELAI });
+    const reason = isPricing ? 'Terminez ou annulez « Modifier le PA » avant d’enregistrer le bon.' : press.refusal();
+    say(reason);
+    if (reason) vibrate(80);
+    else guard.send(press.save, { timeoutText: MSG_DELAI });
   };
 
   const close = () => {
@@ -101,11 +88,12 @@ export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Ope
     isSending: guard.busy || underWay > 0,
     busy: guard.busy,
     online,
-    alert: online ? guard.alert : offline,
+    alert: online ? (refusal ?? guard.alert) : offline,
     say,
     /** Reads all lists again. */
     reload() {
       showAlert();
+      say(undefined);
       form.entry.references.load();
     },
     save,
