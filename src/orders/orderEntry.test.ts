@@ -174,13 +174,17 @@ test.each<[string, (id: string) => Answer, string]>([
   const saving = createOrderSave(entry, { say: () => {}, onSuccess: () => {} });
   saving.open();
   const { answer } = server;
+  let status = 504;
   server.answer = (request) => {
-    if (request.path.endsWith('delivery-order-save')) return { status: 504 };
+    if (request.path.endsWith('delivery-order-save')) return { status };
     const [, id] = request.path.match(/orders\/(\w+)/) ?? [];
     return id ? sent(id) : answer(request);
   };
   answers['/clients/C1'] = ALL['/clients'][0];
   await expect(saving.save(WAITING_PRESS)).rejects.toThrow(MSG_REPONSE_PERDUE);
+  // Turned away unread: that settles nothing.
+  status = 429;
+  await expect(saving.save(WAITING_PRESS)).rejects.toThrow();
   answers['/product_category_prices'] = undefined;
   entry.reload();
   await server.phone.settle();

@@ -12,7 +12,7 @@ import { controleReferences, recalculerConsigneEtFrais, relireAvantEnregistremen
 import type { OrderEntry } from '../orderEntry';
 import { orderFigures } from '../orderFigures';
 import { buildOrder, orderNumber } from '../orderRecord';
-import { MSG_REPONSE_PERDUE, SEND_TEXTS, sayFailure, sayFound, texteDejaEnregistre } from './orderSaveTexts';
+import { SEND_TEXTS, sayFailure, sayFound, texteDejaEnregistre } from './orderSaveTexts';
 import {
   empreinteBon,
   idBonEnAttente,
@@ -58,8 +58,6 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
   /** An earlier entry has sent something under it: even an unchanged cart is asked after first. */
   let verifierMemeBon = false;
   let isSaveStarted = false;
-  /** This entry has sent something, and nobody knows what became of it. */
-  let isInDoubt = false;
   /** The last text that names an order. */
   let named: { text: string; orderId: string } | undefined;
 
@@ -135,8 +133,8 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     // Another press has taken over, or the sheet was closed: nothing may leave behind the user's back.
     if (!press.isLatest() || !press.isOpen()) return;
     const bon = { empreinte, clientId: client.id, total, courant, verifierMemeBon, lireBon, storage, press };
-    // That nothing was recorded would be believed of a send in doubt, too: it is asked about first.
-    const earlier = obstacle && (isInDoubt || verifierMemeBon) && (await envoiPrecedent(bon));
+    // That nothing was recorded would be believed of an earlier send, too: it is asked about first.
+    const earlier = obstacle && (await envoiPrecedent(bon));
     if (obstacle && !earlier) {
       if (obstacle.fresh) entry.take(obstacle.fresh);
       throw new Error(obstacle.reason);
@@ -145,7 +143,6 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     const { warehouseId, newLineId } = entry;
     const enregistrer = (id: string) => {
       verifierMemeBon = false;
-      isInDoubt = true;
       courant = id;
       const order = buildOrder({ id, client, cart, deposits, deliveryFee, warehouseId, newLineId });
       return apiRequest('/_operations/delivery-order-save', { method: 'POST', body: { order, isNew: true } });
@@ -156,13 +153,7 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     } catch (error) {
       const failure = error as Partial<ErreurApi>;
       if (press.isOpen()) reactTo(failure);
-      const text = sayFailure(failure);
-      isInDoubt = text === MSG_REPONSE_PERDUE;
-      throw new Error(text);
-    }
-    // With these two nothing has left, and nobody could ask.
-    if (outcome.etat !== 'verification-impossible' && outcome.etat !== 'abandonne') {
-      isInDoubt = outcome.etat === 'doublon-non-verifie';
+      throw new Error(sayFailure(failure));
     }
     if (outcome.etat === 'enregistre') succeed(outcome.id, { client, empreinte, total }, press);
     else if (press.isLatest() && press.isOpen()) explain(outcome);
