@@ -29,11 +29,7 @@ export interface ModifierLigneSheetProps
 }
 
 /** Changes one line of the cart: its quantity, its package, and for some users its tariff. */
-export function ModifierLigneSheet(edit: ModifierLigneSheetProps) {
-  return <Line key={edit.line.quantity} {...edit} />;
-}
-
-function Line({
+export function ModifierLigneSheet({
   onClose,
   onSave,
   onRemove,
