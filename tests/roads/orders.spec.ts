@@ -38,7 +38,7 @@ test('an order by the case and by the bottle, at the customer’s own prices, wi
   await expect(sheet(page)).toContainText('Catégorie client');
   await tap(page, 'Plus 1');
   await tap(page, 'Plus 1');
-  await tap(page, 'Ajouter');
+  await page.getByRole('button', { name: 'Ajouter', exact: true }).dblclick();
   await expect(page.getByText('✓ 1 article ajouté')).toBeVisible();
   await tap(page, 'Fermer la recherche');
   await order(page, /^Limonade/, 7);
