@@ -1,76 +1,62 @@
-import { useCallback } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import type { Client } from '../client-records/clientRecord';
 import { EmptyState } from '../kit/EmptyState';
 import { SearchField } from '../kit/fields/SearchField';
 import { Icon } from '../kit/icons';
 import { LongList } from '../kit/lists/LongList';
 import { Note, NoteButton } from '../kit/Note';
+import { useScreenState } from '../kit/screenState';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { OptionRow } from '../kit/sheets/PickerSheet';
 import { useLatest } from '../kit/useLatest';
+import { clientsOfWarehouse, searchClients } from './clientChoice';
+import type { OrderEntry } from './orderEntry';
 
-export interface ChoixClientSheetProps {
+interface ChoixClientSheetProps {
+  entry: OrderEntry;
   onClose: () => void;
-  /** Those that the search has found. */
-  clients: readonly Client[];
-  currentId?: string | null;
-  search: string;
-  onSearch: (text: string) => void;
   onPick: (client: Client) => void;
-  /** The customers are being read. */
-  chargement?: boolean;
-  erreur?: string | null;
-  onRecharger?: () => void;
 }
 
-/** Whose order it is. */
-export function ChoixClientSheet({
-  onClose,
-  clients,
-  currentId,
-  search,
-  onSearch,
-  onPick,
-  chargement = false,
-  erreur = null,
-  onRecharger,
-}: ChoixClientSheetProps) {
+/** Whose order it is: one of the customers of the active warehouse. */
+export function ChoixClientSheet({ entry, onClose, onPick }: ChoixClientSheetProps) {
+  const { clients, loading, error } = useScreenState(entry.catalogue);
+  const { client: current } = useScreenState(entry);
+  const [search, setSearch] = useState('');
+  const served = useMemo(() => clientsOfWarehouse(clients, entry.warehouseId), [clients, entry]);
+  const found = useMemo(() => searchClients(served, search), [served, search]);
   const pick = useLatest((id: string) => {
-    const client = clients.find((candidate) => candidate.id === id);
+    const client = found.find((candidate) => candidate.id === id);
     if (client) onPick(client);
   });
   const choose = useCallback((id: string) => pick.current(id), [pick]);
-  const isEmpty = clients.length === 0;
+  const isEmpty = found.length === 0;
   return (
     <BottomSheet
       onClose={onClose}
       title="Choisir un client"
       initialHeightPct={88}
-      header={<SearchField value={search} onChange={onSearch} placeholder="Nom ou téléphone…" autoFocus />}
+      header={<SearchField value={search} onChange={setSearch} placeholder="Nom ou téléphone…" autoFocus />}
     >
-      {erreur !== null && !chargement && !isEmpty && (
-        <Note tone="error" text={erreur}>
-          {onRecharger && <NoteButton action={onRecharger}>Recharger</NoteButton>}
+      {error !== null && !loading && !isEmpty && (
+        <Note tone="error" text={error}>
+          <NoteButton action={entry.reload}>Recharger</NoteButton>
         </Note>
       )}
-      {erreur !== null && !chargement && isEmpty && (
-        <EmptyState
-          variant="error"
-          title={erreur}
-          action={onRecharger && { label: 'Recharger', onClick: onRecharger }}
-        />
+      {error !== null && !loading && isEmpty && (
+        <EmptyState variant="error" title={error} action={{ label: 'Recharger', onClick: entry.reload }} />
       )}
-      {isEmpty && chargement && (
+      {isEmpty && loading && (
         <p className="entry-waiting">
           <Icon name="waiting" size={16} />
           <span>Chargement…</span>
         </p>
       )}
-      {isEmpty && !chargement && erreur === null && (
+      {isEmpty && !loading && error === null && (
         <p className="picker__none">{search ? 'Aucun client trouvé' : 'Aucun client'}</p>
       )}
       <div role="listbox" aria-label="Choisir un client">
-        <LongList items={clients} of={search} heightPx={57}>
+        <LongList items={found} of={search} heightPx={57}>
           {({ id, name, phone }) => (
             <OptionRow
               key={id}
@@ -78,8 +64,8 @@ export function ChoixClientSheet({
               label={name}
               sublabel={phone || undefined}
               icon="person"
-              ton={id === currentId ? 'brand' : undefined}
-              chosen={id === currentId}
+              ton={id === current?.id ? 'brand' : undefined}
+              chosen={id === current?.id}
               onChoose={choose}
             />
           )}

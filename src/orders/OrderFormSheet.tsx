@@ -12,7 +12,7 @@ import { useProductFamilies } from '../products/useProductFamilies';
 import { ArticleSearchSheet } from './ArticleSearchSheet';
 import { AvisColis } from './AvisColis';
 import { type CartTab, CartTabs } from './CartTabs';
-import { ClientPicker } from './ClientPicker';
+import { ChoixClientSheet } from './ChoixClientSheet';
 import { ClientSection } from './ClientSection';
 import { msgColisIllisibles } from './colisDeVente';
 import { LineEditor } from './lines/LineEditor';
@@ -146,7 +146,7 @@ export function OrderFormSheet({ onClose, onSuccess, initialClient }: OrderFormS
         />
       </BottomSheet>
       {sheet?.name === 'client' && (
-        <ClientPicker
+        <ChoixClientSheet
           entry={entry}
           onClose={closeSheet}
           onPick={(picked) => {

@@ -53,6 +53,13 @@ test('an order can be taken while the lists cannot be read', async ({ openPhone,
   await expect(page.getByText('Lecture impossible')).toBeVisible();
   await page.getByRole('button', { name: 'Nouveau bon de commande' }).click();
   await expect(sheet(page)).toContainText('Saisie sans impact sur le stock');
+  // Prices are the customer's: he is asked for first.
+  await tap(page, 'Ajouter un article');
+  await sheet(page).getByRole('textbox').fill('voahi');
+  await sheet(page).getByRole('option').click();
+  await expect(sheet(page).getByRole('textbox', { name: 'Rechercher un article' })).toBeVisible();
+  await tap(page, 'Fermer la recherche');
+  await expect(sheet(page)).toContainText('Épicerie Voahirana');
 });
 
 test('whose answer was lost, a changed delivery is not made a second time', async ({
