@@ -6,29 +6,22 @@ import { Name, Num } from '../../kit/Num';
 import type { ChoixTarif, EtatTarifs } from './lineTariffs';
 
 export interface ChoixTarifLigneProps {
-  etat: EtatTarifs | undefined;
+  etat: EtatTarifs;
   choix: readonly ChoixTarif[] | null;
   /** The key of the selected choice. */
   cle: string;
   onChoisir: (key: string) => void;
-  onReessayer?: () => void;
+  onReessayer: () => void;
   /** The prices are being read again. */
-  enRelecture?: boolean;
+  enRelecture: boolean;
   quantite: number;
-  colisIndisponible?: boolean;
+  colisIndisponible: boolean;
   /** The line has a tariff of its own. */
-  ligneMarquee?: boolean;
+  ligneMarquee: boolean;
 }
 
 /** The tariffs that one line can be priced at, in place of the customer's. */
-export function ChoixTarifLigne({
-  choix,
-  cle,
-  onChoisir,
-  enRelecture = false,
-  quantite,
-  ...state
-}: ChoixTarifLigneProps) {
+export function ChoixTarifLigne({ choix, cle, onChoisir, enRelecture, quantite, ...state }: ChoixTarifLigneProps) {
   return (
     <section className="order-section">
       <h3 className="field__label">Tarif</h3>
@@ -63,8 +56,8 @@ export function ChoixTarifLigne({
 function TariffNotice({
   etat,
   onReessayer,
-  colisIndisponible = false,
-  ligneMarquee = false,
+  colisIndisponible,
+  ligneMarquee,
 }: Pick<ChoixTarifLigneProps, 'etat' | 'onReessayer' | 'colisIndisponible' | 'ligneMarquee'>) {
   if (colisIndisponible) {
     return (
@@ -89,17 +82,17 @@ function TariffNotice({
       />
     );
   }
-  if (etat?.etat === 'erreur') {
+  if (etat.etat === 'erreur') {
     return (
       <Note
         tone="warning"
         text={`Les tarifs n'ont pas pu être lus (${etat.erreur}) : le tarif de cette ligne ne peut pas être changé pour l'instant ; la quantité reste modifiable.`}
       >
-        {onReessayer && <NoteButton action={onReessayer}>Réessayer</NoteButton>}
+        <NoteButton action={onReessayer}>Réessayer</NoteButton>
       </Note>
     );
   }
-  if (etat?.etat !== 'ok') {
+  if (etat.etat !== 'ok') {
     return (
       <p className="entry-waiting">
         <Icon name="waiting" size={16} />

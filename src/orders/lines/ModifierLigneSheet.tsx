@@ -22,10 +22,10 @@ export interface ModifierLigneSheetProps
   onSave: (quantity: number, packaging: ProductPackaging | null | undefined, tariff: ChosenTariff | undefined) => void;
   onRemove: () => void;
   /** The user came to change the quantity. */
-  focusQuantite?: boolean;
+  focusQuantite: boolean;
   onReessayerTarifs: () => void;
   /** The prices are being read again. */
-  prixEnRelecture?: boolean;
+  prixEnRelecture: boolean;
 }
 
 /** Changes one line of the cart: its quantity, its package, and for some users its tariff. */
@@ -33,9 +33,9 @@ export function ModifierLigneSheet({
   onClose,
   onSave,
   onRemove,
-  focusQuantite = true,
+  focusQuantite,
   onReessayerTarifs,
-  prixEnRelecture = false,
+  prixEnRelecture,
   ...input
 }: ModifierLigneSheetProps) {
   const { line, packagings, colisLisibles, peutTarifLigne, etatTarifs } = input;

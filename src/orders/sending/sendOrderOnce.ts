@@ -53,8 +53,8 @@ export type CheckedOrder =
 export async function verifierBonEnAttente({
   lireBon,
   storage,
-  isWanted = () => true,
-}: Where & { isWanted?: () => boolean }): Promise<CheckedOrder> {
+  isWanted,
+}: Where & { isWanted: () => boolean }): Promise<CheckedOrder> {
   const sent = readPendingOrder(storage);
   if (!sent?.empreinte) return { etat: 'aucun' };
   const { id, empreinte } = sent;
