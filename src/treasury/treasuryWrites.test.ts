@@ -191,8 +191,12 @@ test('a transfer is validated only where the screen says that it goes', async ()
   const { path, press } = office.writes.redirection;
   hideNext(business.levers, path, undefined);
   await expect(answerTo(press())).rejects.toThrow('La réponse s');
+  const overtaken = { ...WAITING_PRESS, isLatest: () => false };
+  await expect(checkDestination(overtaken, transfer('TR2'), async () => false)).rejects.toThrow();
   const unreadable = () => Promise.reject(new Error());
-  await expect(checkDestination(transfer('TR2'), unreadable)).rejects.toThrow(MSG_VERIFICATION_IMPOSSIBLE);
-  await expect(checkDestination(transfer('TR2'), async () => true)).rejects.toThrow();
-  await checkDestination(transfer('TR2'), unreadable);
+  await expect(checkDestination(WAITING_PRESS, transfer('TR2'), unreadable)).rejects.toThrow(
+    MSG_VERIFICATION_IMPOSSIBLE,
+  );
+  await expect(checkDestination(WAITING_PRESS, transfer('TR2'), async () => true)).rejects.toThrow();
+  await checkDestination(WAITING_PRESS, transfer('TR2'), unreadable);
 });

@@ -104,7 +104,7 @@ export async function decideTransfer(
   relire?: () => Promise<boolean>,
 ): Promise<void> {
   const { id } = transfer;
-  if (action === 'validate' && relire) await checkDestination(transfer, relire);
+  if (action === 'validate' && relire) await checkDestination(press, transfer, relire);
   await changeRecord(press, `transfert-${action}`, id, {
     content: action,
     find: () => decisionTransfertAppliquee(id, action),
@@ -126,9 +126,15 @@ export const redirectTransfer = (press: Press, { id }: TreasuryTransfer, toTreas
  * Before a transfer is validated, as long as nobody knows what became of an earlier redirection: fails when the money would go
  * elsewhere than the screen says.
  */
-export async function checkDestination({ id }: TreasuryTransfer, relire: () => Promise<boolean>): Promise<void> {
+export async function checkDestination(
+  press: Press,
+  { id }: TreasuryTransfer,
+  relire: () => Promise<boolean>,
+): Promise<void> {
   const read = await readWhileInDoubt('transfert-destination', id, async () => ({ hasChanged: await relire() }));
   if (!read) return;
+  // The user has gone on while it was read, perhaps to another destination.
+  if (!press.isLatest()) throw new Error();
   oublierEcriture('transfert-destination', id);
   if (read.hasChanged) throw new Error();
 }
