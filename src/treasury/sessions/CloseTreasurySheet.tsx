@@ -58,8 +58,8 @@ export function CloseTreasurySheet({ treasury: read, transferTargets, relire, ..
   const hasTargets = transferTargets.length > 0;
   const isTyped = isCounted || typed !== '';
   const missing = whatIsMissing({ isTyped, isDebt: found < 0, lacksDestination, hasTargets });
-  // A cash box whose banknotes nobody has counted may be closed as empty, but nothing invites to it. Less than 1 Ar stays in one
-  // that was emptied.
+  // A cash box whose banknotes nobody has counted is not closed as empty by one wrong tap. Less than 1 Ar stays in one that was
+  // emptied.
   const losesAll = isCounted && !hasFunds && expected >= 1;
 
   const confirm = useConfirm();
@@ -111,17 +111,10 @@ export function CloseTreasurySheet({ treasury: read, transferTargets, relire, ..
               <TotalLine label={isCounted ? 'Total compté' : 'Solde réel'}>
                 <Num>{formatAriary(found)}</Num>
               </TotalLine>
-              {(hasFunds || !isCounted || losesAll) && <Gap amount={balanceGap(found, expected)} />}
+              {(hasFunds || !isCounted) && <Gap amount={balanceGap(found, expected)} />}
             </div>
           )}
-          <Button
-            look="main"
-            className={losesAll ? 'button--outline button--danger' : undefined}
-            icon="close-treasury"
-            busy={busy}
-            disabled={missing !== undefined}
-            onClick={record}
-          >
+          <Button look="main" icon="close-treasury" busy={busy} disabled={missing !== undefined} onClick={record}>
             {busy ? (
               'Clôture…'
             ) : (
