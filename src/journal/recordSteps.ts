@@ -6,7 +6,6 @@ import {
   erreurPeutEtreEnregistree,
   type Find,
   isCurrent,
-  type JournalPress,
   messageErreurEcriture,
   reasonAlone,
   type SheetUser,
@@ -84,18 +83,21 @@ export class ErreurEtapes extends Error {
 }
 
 /** Records a write of several requests, each at most once; pressed again, it goes on where it stopped. */
-export const recordSteps = <E>({ isOpen }: SheetUser, type: string, id: string, write: StepsWrite<E>) =>
-  run({ type, id, isOpen }, write);
-
-async function run<E>(press: JournalPress, write: StepsWrite<E>): Promise<StepsOutcome> {
-  const { type, id } = press;
-  const { entry, steps } = write;
-  /** The entry of which the server computer holds a part. */
+export async function recordSteps<E>(
+  { isOpen }: SheetUser,
+  type: string,
+  id: string,
+  { entry, steps, ...write }: StepsWrite<E>,
+): Promise<StepsOutcome> {
+  const press = { type, id, isOpen };
+  /** The entry of which the server computer holds a part, and the one that is being recorded now. */
   let arrived: E | undefined;
+  let begun: E | undefined;
   const find: Find = async (marker) => {
     const held = await write.find(marker);
     if (held?.length) arrived = entrySentAt<E>(marker, isMixed(marker) && (await write.sentAt?.(marker)));
-    return held;
+    // That an earlier one has arrived after all says nothing of this one: the next press finishes it first.
+    return begun !== undefined && arrived !== undefined && !sameJson(arrived, begun) ? null : held;
   };
   let marker = lireEcriture(type, id) ?? newMarker();
   let { requests } = marker;
@@ -119,8 +121,8 @@ async function run<E>(press: JournalPress, write: StepsWrite<E>): Promise<StepsO
   const earlier = marker.extra?.requetes as E | undefined;
 
   // What is to be sent now.
-  const begun = recorded.length > 0 ? (arrived ?? earlier ?? entry) : entry;
-  const isOther = wasSent && earlier !== undefined && !sameJson(earlier, begun);
+  begun = recorded.length > 0 ? (arrived ?? earlier ?? entry) : entry;
+  const isOther = earlier !== undefined && !sameJson(earlier, begun);
   const wanted = steps(begun, found);
   names = wanted.map(({ name }) => name);
   // What was planned, never left and is not wanted any more must not look like a missing part.
@@ -138,22 +140,13 @@ async function run<E>(press: JournalPress, write: StepsWrite<E>): Promise<StepsO
   });
   if (wasSent) settle(press, marker, marker.requests);
 
-  const isOtherThere = () => arrived !== undefined && !sameJson(arrived, begun);
-  /** Another entry under this id says nothing of the present one. */
-  const findThis: Find = async (marker) => {
-    const held = await find(marker);
-    return isOtherThere() ? null : held;
-  };
   const sent: string[] = [];
   for (const { name, send, keepsKey, unchecked, suffix } of wanted) {
     if (recorded.includes(name)) continue;
     // Under its old key, another content would be answered with "done", and not taken.
     const repeats = (keepsKey || unchecked) && !isOther;
-    const question = unchecked ? undefined : findThis;
-    const delivery = await deliver(press, marker, { name, suffix, repeats, find: question, send });
+    const delivery = await deliver(press, marker, { name, suffix, repeats, find: unchecked ? undefined : find, send });
     marker = delivery.marker;
-    // An earlier entry has arrived after all: it is finished in place of this one.
-    if (isOtherThere()) return run(press, write);
     if ('error' in delivery) throw fail(delivery.error ?? cannotTell(), delivery.became === 'absent');
     (delivery.became === 'known' ? found : sent).push(name);
   }
