@@ -3,6 +3,7 @@ import { cleEtape } from '../link/keys';
 import { platform } from '../link/platform';
 import { currentUser } from '../link/session';
 import {
+  awaitedKeys,
   type EcritureExtra,
   hasLeft,
   isComplete,
@@ -154,7 +155,9 @@ export async function deliver(
 
   // A request may have to wait for a link or a new sign-in, and leave long after it was made.
   const stop = platform.every(HEARTBEAT_MS, () => change({}));
+  awaitedKeys.add(key);
   const error = await failureOf(() => send(key, marker));
+  awaitedKeys.delete(key);
   stop();
   // An earlier one under the same key may be on its way longer than this one.
   const unanswered = { ...known, state: isTravelling(before) ? 'travelling' : 'unanswered', key } as const;

@@ -189,8 +189,13 @@ export const isComplete = (marker: Requests) =>
 export const owesAnswer = (marker: Requests) =>
   states(marker).some((state) => state === 'travelling' || state === 'unanswered');
 
-export const isTravelling = (marker: MarqueEcriture) =>
-  states(marker).includes('travelling') && mayStillArrive(marker.creeLe);
+/** Of the requests that this run of the application waits for: a clock that jumps says nothing of them. */
+export const awaitedKeys = new Set<string | undefined>();
+
+export const isTravelling = ({ requests, creeLe }: MarqueEcriture) =>
+  Object.values(requests).some(
+    ({ state, key }) => state === 'travelling' && (awaitedKeys.has(key) || mayStillArrive(creeLe)),
+  );
 
 /** The marker under which something has left, else a fresh one. */
 export function ecritureAEnvoyer(type: string, id: string): MarqueEcriture {

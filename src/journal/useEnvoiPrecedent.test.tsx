@@ -114,15 +114,25 @@ test('the answer of a check counts only for the sheet that asked, and not while 
   await answer(false);
   expect([banner(), marker()?.envoye]).toEqual(['', true]);
 
+  let held: false | null = false;
   await show(true);
-  const send = () => new Promise(() => {});
-  void recordDocument(WAITING_PRESS, 'retour', 'BRD-1', { entry: {}, find: async () => false, send });
+  let lose = (_error: object) => {};
+  const send = () =>
+    new Promise((_, fail) => {
+      lose = fail;
+    });
+  recordDocument(WAITING_PRESS, 'retour', 'BRD-1', { entry: {}, find: async () => held, send }).catch(() => {});
   await phone.settle();
   await show(false);
   await show(true);
   await answer(false);
   expect([blocked(), marker()?.envoye]).toEqual([true, true]);
-  phone.jump(100_000);
+  phone.jump(3_600_000);
+  await press('Vérifier à nouveau');
+  await answer(false);
+  expect([blocked(), marker()?.envoye]).toEqual([true, true]);
+  held = null;
+  await act(async () => lose({ peutEtreEnregistre: true }));
   await press('Vérifier à nouveau');
   await answer(false);
   expect([blocked(), marker()?.envoye]).toEqual([false, false]);

@@ -43,6 +43,20 @@ const FOUND_ABSENT_TOO_EARLY: Events = [
 /** Sequences that once went wrong. Add what a failure prints, and say what was behind it. */
 const remembered: [told: string, sheet: SheetName, events: Events][] = [
   [
+    'the clock had jumped while an entry waited for a new sign-in: it was called lost, and came beside the corrected one',
+    'transfer',
+    [
+      'the next write travels for 70 s',
+      'go on',
+      'all sign-ins expire',
+      'correct it',
+      'the next write travels for 70 s',
+      'open the page again',
+      'the clock is an hour fast',
+      'go on',
+    ],
+  ],
+  [
     'the balance had changed by the payment in doubt, and its user read that nothing was recorded',
     'payment of both parts',
     [
