@@ -20,35 +20,32 @@ export interface EarlierSend {
 }
 
 /**
- * A sheet goes whose user may not have read that an earlier send was `found`, as another station's lock can take it away from
- * under the message: the next one tells again.
+ * What became of the earlier send of an open sheet: `show` is told, with null when there is nothing to say. It gives true for
+ * news that its user closes with `hide`; where he has not, the next sheet tells again.
  */
-export function tellAgainLater(type: string, id: string, found: MarqueEcriture): void {
-  const kept = lireEcriture(type, id);
-  if (!kept || !hasLeft(kept)) majEcriture(type, id, found);
-}
-
-/** What became of the earlier send of an open sheet: `show` is told, with null when there is nothing to say. */
-export function watchEarlierSend(type: string, id: string, find: Find, show: (earlier: EarlierSend | null) => void) {
+export function watchEarlierSend(type: string, id: string, find: Find, show: (earlier: EarlierSend | null) => unknown) {
   /** Only the latest question may speak: a later one, or the closing of the sheet, drops it. */
   let latest = 0;
+  let unread: MarqueEcriture | undefined;
   async function check(): Promise<void> {
     const question = ++latest;
     const isSameUser = watchSignIn();
     const press = { type, id, isOpen: () => question === latest && isSameUser() };
     const marker = lireEcriture(type, id);
-    if (!marker || !owesAnswer(marker)) return show(null);
+    if (!marker || !owesAnswer(marker)) return void show(null);
     show({ state: 'checking', marker });
     const held = await ask(press, marker, find);
     if (question !== latest) return;
-    if (!held) return show({ state: 'unknown', marker });
+    if (!held) return void show({ state: 'unknown', marker });
     // That another user's entry is missing is news for him, as long as nobody sends anything in its place.
     if (held.length > 0 || isOwn(marker)) settleEarlier(press, marker, held);
     const rest = held.some((name) => !marker.etapes.includes(name)) ? 'partly' : 'absent';
-    show({ state: isComplete({ requests: answered(marker, held) }) ? 'recorded' : rest, marker });
+    const state = isComplete({ requests: answered(marker, held) }) ? 'recorded' : rest;
+    if (show({ state, marker }) === true) unread = marker;
   }
   function hide(): void {
     latest++;
+    unread = undefined;
     show(null);
   }
   return {
@@ -57,6 +54,9 @@ export function watchEarlierSend(type: string, id: string, find: Find, show: (ea
       void check();
       return () => {
         latest++;
+        const kept = lireEcriture(type, id);
+        // Another station's lock can take the sheet away from under the message.
+        if (unread && !(kept && hasLeft(kept))) majEcriture(type, id, unread);
       };
     },
     check,

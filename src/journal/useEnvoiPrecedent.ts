@@ -1,7 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useLatest } from '../kit/useLatest';
-import type { Stop } from '../link/platform';
-import { tellAgainLater, watchEarlierSend } from './earlierSend';
+import { watchEarlierSend } from './earlierSend';
 import type { MarqueEcriture } from './marker';
 import { entryOf, findOne } from './record';
 import { texteMemeIdentifiant } from './sentences';
@@ -39,8 +38,6 @@ export function envoiPrecedentControl(
   show: (earlier: EnvoiPrecedent | null) => void,
 ) {
   let message = '';
-  /** What was found, until its user closes the message. */
-  let unread: MarqueEcriture | undefined;
   const verifierUn = findOne(async (marker) => {
     const finding = await verifier(marker);
     if (finding) message = finding.message;
@@ -52,27 +49,17 @@ export function envoiPrecedentControl(
     const libelle = String(entryOf<{ libelle?: unknown }>(marker)?.libelle ?? '');
     const sent = { libelle, envoyeLe: marker.date };
     if (state !== 'recorded') return show({ etat: STATES[state], ...sent });
-    unread = marker;
     show({
       etat: 'retrouve',
       message: marker.extra?.mixed ? texteMemeIdentifiant('Un document') : message,
       ...sent,
     });
+    return true;
   });
   return {
-    /** The sheet shows, until the result is called. */
-    ouvrir(): Stop {
-      const close = earlierSend.open();
-      return () => {
-        if (unread) tellAgainLater(type, id, unread);
-        close();
-      };
-    },
+    ouvrir: earlierSend.open,
     reverifier: earlierSend.check,
-    fermer() {
-      unread = undefined;
-      earlierSend.hide();
-    },
+    fermer: earlierSend.hide,
     nouveau: earlierSend.startAnew,
   };
 }

@@ -17,9 +17,10 @@ export function supplierPayment(tell: Tell, tellOfEarlier: Tell, typed: () => En
   function open() {
     const opened = openSupplierPayment(SETTLEMENT);
     const end = opened.start();
-    opened.subscribe(() => {
+    const stopReading = opened.subscribe(() => {
       if (isPressing || !opened.state().message) return;
       // What became of an earlier payment is read, the sheet closed, and opened again.
+      stopReading();
       tellOfEarlier(typed().number, 'look');
       opened.markRead();
       end();

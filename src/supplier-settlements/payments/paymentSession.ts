@@ -1,5 +1,5 @@
 import { MSG_NOT_SENT } from '../../collection/confirmDue';
-import { tellAgainLater, watchEarlierSend } from '../../journal/earlierSend';
+import { watchEarlierSend } from '../../journal/earlierSend';
 import { lireEcriture, type MarqueEcriture, majEcriture, noterExtra, oublierEcriture } from '../../journal/marker';
 import { entryOf } from '../../journal/record';
 import { texteReponseTardive } from '../../journal/sentences';
@@ -35,8 +35,6 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
   const { read: state, change, subscribe } = createScreenState<PaymentState>({ precedent: null, message: undefined });
   /** The user knows that one part is recorded and the other is not. */
   let isTold = false;
-  /** What was found of an earlier send, until its user closes the message. */
-  let unread: MarqueEcriture | undefined;
 
   let held: HeldPayments = eachPart(() => ({ etat: 'inconnu' }));
   const find = async (marker: MarqueEcriture) => {
@@ -51,9 +49,8 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
     if (earlier.state === 'unknown') return change({ precedent: { etat: 'inconnu', ...sent } });
     const found = verifierPaiementFournisseur(held, sentParts(marker));
     if (!found) return change({ precedent: { etat: 'absent', ...sent } });
-    isTold = true;
-    unread = marker;
     change({ precedent: null, message: { text: found.message, attention: found.supprime } });
+    return true;
   });
 
   return {
@@ -65,9 +62,8 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
       tellAgain(id);
       const close = earlierSend.open();
       return () => {
-        if (unread) tellAgainLater(PAYMENT, id, unread);
         // Otherwise his next payment would be taken for the rest of this one.
-        else if (isTold && isPartlySettled(lireEcriture(PAYMENT, id))) oublierEcriture(PAYMENT, id);
+        if (isTold && isPartlySettled(lireEcriture(PAYMENT, id))) oublierEcriture(PAYMENT, id);
         close();
       };
     },
@@ -76,7 +72,8 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
     hide: earlierSend.hide,
     /** The user closes what he has read. */
     markRead(): void {
-      unread = undefined;
+      isTold = true;
+      earlierSend.hide();
     },
     startAnew: earlierSend.startAnew,
 
