@@ -1,7 +1,7 @@
 import { expect } from '@playwright/test';
 import { contradictions } from '../support/books';
 import { test } from './practice';
-import { button, choose, sheet, shown, slip, tap } from './slipPage';
+import { button, choose, moneyOf, sheet, shown, slip, tap } from './slipPage';
 
 test.afterEach(({ practice: { business } }) => expect(contradictions(business)).toEqual([]));
 
@@ -137,7 +137,12 @@ test('what a return has left is not collected twice when the slip cannot be read
   await expect(page.getByRole('status')).toContainText('Retour de marchandise : ');
   await choose(page, 'Ajouter un paiement');
   await expect(sheet(page)).toContainText('la fiche affichée peut être en retard');
-  await expect(button(page, /^Encaisser \d/)).toHaveCount(0);
+  await button(page, /^Tout encaisser/)
+    .first()
+    .click();
+  await tap(page, /^Encaisser \d/);
+  await expect(button(page, /^Encaisser \d/)).toBeEnabled();
+  expect(moneyOf(business, 'S23')).toEqual([]);
 });
 
 test('the day of a slip is moved, with its reason', async ({ openPhone, practice: { business } }) => {

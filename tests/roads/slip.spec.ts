@@ -250,12 +250,15 @@ test('a slip that cannot be read after a payment says what was paid, and is not 
 
   await choose(page, 'Ajouter un paiement');
   await expect(sheet(page)).toContainText('la fiche affichée peut être en retard');
-  const again = sheet(page).getByRole('button', { name: 'Réessayer' });
-  // The press, its success and the next opening each read the slip, in two tries. One that succeeds takes the button away.
-  await expect.poll(() => business.levers.planned()[0]?.left).toBe(14);
+  await tap(page, /^Encaisser tout/);
+  const again = button(page, /^Encaisser \d/);
+  await again.click();
+  // The press, its success, the next opening and the next press each read the slip, in two tries.
+  await expect.poll(() => business.levers.planned()[0]?.left).toBe(12);
   await expect(again).toBeEnabled();
   business.levers.forget();
   await again.click();
+  await expect(sheet(page)).toContainText('Le solde du bordereau a changé : rien n’a été enregistré.');
   await expect(sheet(page)).toContainText('Reste : 0 Ar');
   await page.goBack();
   await shown(page, 'Soldé');

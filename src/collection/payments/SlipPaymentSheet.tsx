@@ -121,27 +121,20 @@ export function SlipPaymentSheet({
     <TreasuryField method={method} usable={usable} read={treasuries} chosen={treasury} onChoose={setChosenId} />
   );
   const hasNoTreasury = usable.length === 0 && !treasuries.loading && !treasuries.relecture;
-  const isOld = useRecordedSinceRead(slip.id).length > 0 && reading.failure !== undefined;
+  const isOld = useRecordedSinceRead(slip.id).length > 0 && reading.failure !== undefined && !settled;
 
   return (
     <BottomSheet
       onClose={guard.close}
       title={isRefund ? 'Enregistrer un remboursement' : 'Enregistrer un paiement'}
       initialHeightPct={settled ? 55 : 88}
-      alerte={doubt || isOld ? undefined : guard.alert}
+      alerte={doubt ? undefined : isOld ? sayOldSlip(reading.failure?.message) : guard.alert}
       footer={
         // Why nothing can leave stands above the button, which does what helps.
         doubt ? (
           <Button look="main" busy={doubt.checking} onClick={check}>
             {doubt.checking ? 'Vérification…' : 'Vérifier à nouveau'}
           </Button>
-        ) : isOld && !settled ? (
-          <>
-            <Note tone="error" text={sayOldSlip(reading.failure?.message)} />
-            <Button look="main" busy={reading.loading} onClick={reading.read}>
-              Réessayer
-            </Button>
-          </>
         ) : (
           <>
             {hasNoTreasury && !settled && treasuryField}
