@@ -14,7 +14,7 @@ export function useAgendaFilter() {
   const [stored, setZoneIds] = useSessionState<string[]>('bordereaux.agenda.zoneIds', []);
   const [search, setSearch] = useSearchState('bordereaux.agenda');
   const zoneIds = useMemo(() => parseList<string>(stored), [stored]);
-  const [isSearching, setSearching] = useState(false);
+  const [isAsked, setSearching] = useState(false);
   return {
     tab: TABS.includes(tab) ? tab : 'calendar',
     setTab,
@@ -22,8 +22,8 @@ export function useAgendaFilter() {
     setZoneIds,
     search,
     setSearch,
-    /** The user has asked for the field of the search. */
-    isSearching,
+    /** The field of the search shows: somebody has asked for it, or left a text in it. */
+    isSearching: isAsked || search !== '',
     setSearching,
   };
 }
@@ -52,31 +52,19 @@ export function AgendaTabs({ counts, ...choice }: AgendaTabsProps) {
 }
 
 interface AgendaFiltersProps {
+  filter: ReturnType<typeof useAgendaFilter>;
   /** Names the zones chosen. */
   zones: string;
-  hasZones: boolean;
-  search: string;
-  isSearching: boolean;
   onChooseZones: () => void;
-  onClearZones: () => void;
-  onSearch: (text: string) => void;
-  onSearching: (isSearching: boolean) => void;
 }
 
 /** Under the tabs: the zones and the search that choose among all slips of the agenda. */
-export function AgendaFilters({
-  zones,
-  hasZones,
-  search,
-  isSearching,
-  onChooseZones,
-  onClearZones,
-  onSearch,
-  onSearching,
-}: AgendaFiltersProps) {
-  const showsField = isSearching || search !== '';
+export function AgendaFilters({ filter, zones, onChooseZones }: AgendaFiltersProps) {
+  const { zoneIds, setZoneIds, search, setSearch, isSearching, setSearching } = filter;
+  const hasZones = zoneIds.length > 0;
+  const clearZones = () => setZoneIds([]);
   return (
-    <div className={showsField ? 'filters agenda-filters is-searching' : 'filters agenda-filters'}>
+    <div className={isSearching ? 'filters agenda-filters is-searching' : 'filters agenda-filters'}>
       <div className={hasZones ? 'filter is-active agenda-zone' : 'filter agenda-zone'}>
         <button type="button" className="agenda-zone__choose tap" onClick={onTap(onChooseZones, 6)}>
           <Icon name="address" size={16} />
@@ -87,17 +75,17 @@ export function AgendaFilters({
             type="button"
             className="agenda-zone__clear tap"
             aria-label="Effacer la sélection"
-            onClick={onTap(onClearZones, 8)}
+            onClick={onTap(clearZones, 8)}
           >
             <Icon name="close" size={16} />
           </button>
         )}
       </div>
-      {showsField ? (
+      {isSearching ? (
         <div className="field__box agenda-search">
           <input
             // biome-ignore lint/a11y/noAutofocus: the user has just asked for this field
-            autoFocus={isSearching}
+            autoFocus={search === ''}
             className="field__input"
             type="text"
             enterKeyHint="search"
@@ -108,16 +96,16 @@ export function AgendaFilters({
             autoCapitalize="none"
             spellCheck={false}
             value={search}
-            onFocus={() => onSearching(true)}
-            onChange={({ target }) => onSearch(target.value)}
+            onFocus={() => setSearching(true)}
+            onChange={({ target }) => setSearch(target.value)}
           />
           <button
             type="button"
             className="field__clear tap"
             aria-label="Effacer la recherche"
             onClick={onTap(() => {
-              onSearch('');
-              onSearching(false);
+              setSearch('');
+              setSearching(false);
             }, 6)}
           >
             <Icon name="close" />
@@ -125,12 +113,12 @@ export function AgendaFilters({
         </div>
       ) : (
         <>
-          <button type="button" className="filter tap" onClick={onTap(() => onSearching(true), 6)}>
+          <button type="button" className="filter tap" onClick={onTap(() => setSearching(true), 6)}>
             <Icon name="search" size={16} />
             <span>Rechercher</span>
           </button>
           {hasZones && (
-            <button type="button" className="filter tap" onClick={onTap(onClearZones, 8)}>
+            <button type="button" className="filter tap" onClick={onTap(clearZones, 8)}>
               Effacer
             </button>
           )}

@@ -38,7 +38,8 @@ type OpenSheet =
 /** The collector's days: what falls due, what is late, what is disputed, and what he has collected today. */
 export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, children }: AgendaProps) {
   const { today, anchor, setAnchor } = useAgendaDay();
-  const { tab, zoneIds, search, isSearching, ...filter } = useAgendaFilter();
+  const filter = useAgendaFilter();
+  const { tab, zoneIds, search } = filter;
   const { store, dueOf, dueToday, ...slips } = useAgendaSlips({ zoneIds, search, amountFilter }, localDayKey(today));
   const { luA, erreur, clients } = store;
   const isRead = luA !== null;
@@ -107,17 +108,12 @@ export function BordereauxAgenda({ amountFilter, refreshing, refreshNow, childre
     />
   );
   // They scroll away with the day's figures, but not while they leave slips out: a list would seem to be complete.
-  const isNarrowed = zoneIds.length > 0 || isSearching || search !== '';
+  const isNarrowed = zoneIds.length > 0 || filter.isSearching;
   const filters = (
     <AgendaFilters
+      filter={filter}
       zones={zoneFilterLabel(zoneIds, zones.data ?? [])}
-      hasZones={zoneIds.length > 0}
-      search={search}
-      isSearching={isSearching}
       onChooseZones={() => setSheet({ name: 'zones' })}
-      onClearZones={() => filter.setZoneIds([])}
-      onSearch={filter.setSearch}
-      onSearching={filter.setSearching}
     />
   );
   return (
