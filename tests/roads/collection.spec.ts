@@ -122,6 +122,36 @@ test('packaging comes back beyond what the slip holds; after a reload the return
   ]);
 });
 
+test('what came back without an answer is not denied once the slip, read again, leaves no room for it', async ({
+  page,
+  openPhone,
+  practice: { business },
+}) => {
+  const { levers } = business;
+  await page.clock.install();
+  await openPhone({ username: 'admin', path: '/bordereaux/S23' });
+  await choose(page, 'Retour marchandise');
+  await expect(sheet(page)).toContainText('+consigne');
+  await sheet(page).getByRole('textbox', { name: 'Quantité' }).fill('15');
+  const path = 'settlement-add-credit-note';
+  levers.loseNextAnswer({ path });
+  const failAll = () => {
+    levers.refuseNext({ status: 503, times: 99 });
+    return {};
+  };
+  levers.changeNextAnswer(failAll, { path });
+  await tap(page, 'Enregistrer le retour');
+  await expect(sheet(page)).toContainText('peut-être');
+  // Without a lock for so long, the sheet reads its slip again.
+  await page.clock.runFor(90_000);
+  levers.forget();
+  await page.clock.runFor(40_000);
+  await expect(sheet(page)).toContainText('Quantité max : 4');
+  await tap(page, 'Enregistrer le retour');
+  await expect(sheet(page)).toContainText('Ce retour était déjà enregistré');
+  await expect(sheet(page)).not.toContainText("Rien n'a été enregistré");
+});
+
 test('what a return has left is not collected twice when the slip cannot be read again', async ({
   openPhone,
   practice: { business },

@@ -25,10 +25,13 @@ import { ReturnFrame, ReturnRow, type ReturnSheetProps, useReturnSend } from './
 import { missingData, NO_RETURN_DATA, readReturnData } from './returnData';
 import { msgLignesRelues, remapReturnDrafts } from './returnEntry';
 import { returnableLines } from './returnLimits';
+import { isReturnInDoubt } from './returnWrite';
+
+const KIND = 'retour-marchandise';
 
 /** Takes back goods that were sold on a slip, with the deposit of their bottles. */
 export function ProductReturnSheet(sheet: ReturnSheetProps) {
-  const sending = useReturnSend('retour-marchandise', sheet);
+  const sending = useReturnSend(KIND, sheet);
   const { showAlert } = sending;
   const { lines, reading, errors, reload } = useReturnableLines(sheet);
   const offered = useMemo(() => lines.filter(({ maxReturnable }) => maxReturnable > 0), [lines]);
@@ -53,7 +56,10 @@ export function ProductReturnSheet(sheet: ReturnSheetProps) {
 
   const refuse = (reason: string) => {
     vibrate(80);
-    showAlert(reason);
+    // What came back with a lost answer leaves less to return: "nothing was recorded" would be read of that too.
+    const isInDoubt = isReturnInDoubt(sheet.slip.id, [KIND]);
+    showAlert(isInDoubt ? undefined : reason);
+    if (isInDoubt) void sending.earlier.reverifier();
   };
   const save = () => {
     const wrong = refusalOfEntry(entered);

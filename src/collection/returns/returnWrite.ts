@@ -24,8 +24,8 @@ const KINDS = {
 } as const satisfies Record<ReturnKind, object>;
 
 /** Whether nobody knows yet if something was given back: only the slip itself tells what is due then. */
-export const isReturnInDoubt = (slipId: string): boolean =>
-  (Object.keys(KINDS) as ReturnKind[]).some((kind) => {
+export const isReturnInDoubt = (slipId: string, kinds = Object.keys(KINDS) as ReturnKind[]): boolean =>
+  kinds.some((kind) => {
     const marker = lireEcriture(kind, slipId);
     return marker !== null && owesAnswer(marker);
   });
