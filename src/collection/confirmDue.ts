@@ -1,7 +1,6 @@
-import { NothingSent } from '../journal/record';
+import { MSG_ETAT_SERVEUR_ILLISIBLE, NothingSent } from '../journal/record';
 import { sameAmount } from '../kit/cents';
 import { avecRelance } from '../link/avecRelance';
-import { sayOldSlip } from '../slips/readWholeSlip';
 import { recordedSinceRead } from '../slips/recordedSinceRead';
 import { type Parts, SLIP_PARTS } from '../slips/slipParts';
 import type { SettlementSlip } from '../slips/slipRecord';
@@ -49,6 +48,6 @@ async function afterRead<T>(slipId: string, read: () => Promise<T | undefined>):
   const wait = { relanceApresMs: 0, attenteFinaleMs: LONGEST_WAIT_MS };
   const answer = await avecRelance(read, wait).catch(() => undefined);
   const isOld = recordedSinceRead(slipId).length > 0 || (!answer && isReturnInDoubt(slipId));
-  if (isOld) throw new Error(sayOldSlip('Délai de requête dépassé'));
+  if (isOld) throw new NothingSent(MSG_ETAT_SERVEUR_ILLISIBLE);
   return answer;
 }

@@ -198,7 +198,7 @@ describe('actions without a sheet', () => {
     business.levers.loseNextAnswer({ path: 'settlement-rounding-adjust', by: 'timeout' });
     await settle();
     await expect(confirmDue('S07', { product: 80.4, packaging: 0 }, async () => undefined)).rejects.toThrow(
-      'en retard',
+      'Rien n’a été envoyé',
     );
     business.levers.refuseNext({ path: '/settings/company', status: 503, times: 9 });
     expect((await settle())?.texte).toBe(MSG_VERIFICATION_IMPOSSIBLE);

@@ -171,7 +171,7 @@ test('what a return has left is not collected twice when the slip cannot be read
     .first()
     .click();
   await tap(page, /^Encaisser \d/);
-  await expect(button(page, /^Encaisser \d/)).toBeEnabled();
+  await expect(sheet(page)).toContainText('Rien n’a été envoyé');
   expect(moneyOf(business, 'S23')).toEqual([]);
 });
 

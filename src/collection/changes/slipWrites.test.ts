@@ -217,7 +217,7 @@ describe('after a write that nobody could tell of', () => {
     const due = { product: 10, packaging: 20 };
     loseSight(business, { path: 'settlement-add-credit-note', method: 'POST' });
     await expect(write('return of packaging').press()).rejects.toThrow('a peut-être été enregistrée');
-    await expect(application.confirmDue('S23', due, async () => undefined)).rejects.toThrow('peut être en retard');
+    await expect(application.confirmDue('S23', due, async () => undefined)).rejects.toThrow('Rien n’a été envoyé');
     await application.confirmDue('S23', due, async () => due);
 
     business.collection('settlement_slips').update('S23', { status: 'archived' });

@@ -128,7 +128,7 @@ export function SlipPaymentSheet({
       onClose={guard.close}
       title={isRefund ? 'Enregistrer un remboursement' : 'Enregistrer un paiement'}
       initialHeightPct={settled ? 55 : 88}
-      alerte={doubt ? undefined : isOld ? sayOldSlip(reading.failure?.message) : guard.alert}
+      alerte={doubt ? undefined : (guard.alert ?? (isOld && sayOldSlip(reading.failure?.message)))}
       footer={
         // Why nothing can leave stands above the button, which does what helps.
         doubt ? (

@@ -374,10 +374,10 @@ describe('what is due may have changed since the page read the slip', () => {
     const { business, slip, openOnPage } = await collector();
     business.levers.refuseNext({ ...SLIP, status: 500, times: 10 });
     expect(await openOnPage().press(WHOLE)).toBe(true);
-    await expect(openOnPage().press(WHOLE)).rejects.toThrow('la fiche affichée peut être en retard');
+    await expect(openOnPage().press(WHOLE)).rejects.toThrow('Rien n’a été envoyé');
     business.levers.forget();
     business.levers.delayNext({ ...SLIP, ms: 60_000, times: 4 });
-    await expect(openOnPage().press(WHOLE)).rejects.toThrow('Délai de requête dépassé');
+    await expect(openOnPage().press(WHOLE)).rejects.toThrow('Rien n’a été envoyé');
     await expect(openOnPage().press(WHOLE)).rejects.toThrow('Le solde du bordereau a changé');
     expect(paidOn(slip('S01').documents)).toEqual(['product 83000', 'packaging 42000']);
   });
@@ -389,7 +389,7 @@ describe('what is due may have changed since the page read the slip', () => {
     await expect(sheet.press(WHOLE)).rejects.toThrow('1 étape sur 2');
     business.levers.refuseNext({ ...SLIP, status: 500, times: 6 });
     sheet.startAnew();
-    await expect(sheet.press(WHOLE)).rejects.toThrow('la fiche affichée peut être en retard');
+    await expect(sheet.press(WHOLE)).rejects.toThrow('Rien n’a été envoyé');
     expect(paidOn(slip('S01').documents)).toEqual(['product 83000', 'packaging 42000']);
   });
 

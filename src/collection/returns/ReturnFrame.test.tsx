@@ -65,7 +65,7 @@ test('a return that its user no longer waits for still keeps him from paying wha
   await giveBack(3);
   await act(async () => sending.earlier.nouveau());
   const due = { product: 0, packaging: 2100 };
-  await expect(confirmDue(slip.id, due, async () => undefined)).rejects.toThrow('peut être en retard');
+  await expect(confirmDue(slip.id, due, async () => undefined)).rejects.toThrow('Rien n’a été envoyé');
 });
 
 test('after a return in doubt that was given up, another one is recorded once the slip is read again', async () => {
