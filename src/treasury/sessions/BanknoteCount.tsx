@@ -37,9 +37,7 @@ export function BanknoteCount({ rows, counts, enter, currency }: BanknoteCountPr
         return (
           <div key={row.key} className={quantity > 0 ? 'banknote is-counted' : 'banknote'}>
             <p className="banknote__value">
-              <span className="card__title">
-                <bdi>{label}</bdi>
-              </span>
+              <span className="card__title">{label}</span>
               <span className="action__sub">
                 {quantity > 0 ? <Num>{formatAriary(quantity * row.value)}</Num> : '—'}
               </span>
