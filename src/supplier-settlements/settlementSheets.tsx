@@ -35,8 +35,8 @@ interface SheetPage {
   onClose: () => void;
   /** Something was recorded: the page is read again, and the sheet goes. */
   onSaved: () => void;
-  /** The same for a sheet that stays. */
-  onPartSaved: () => void;
+  /** The same for a sheet that stays. It shows a payment at once: what is read again may not come. */
+  onPartSaved: (payment?: SupplierDocument) => void;
 }
 
 interface SheetRule<Subject> {
@@ -174,7 +174,7 @@ const READ_AFTER_MS = 250;
 export function SettlementSheet({ open, onOpen, reading, onChange, ...shown }: SettlementSheetProps) {
   const { settlement } = shown.facts;
   const { changes = false, restsOnDocuments = false, draw } = SHEETS[open.name] as SheetRule<OpenSheet>;
-  const { readBehind } = reading;
+  const { readBehind, change } = reading;
   // Another phone may have paid since the page was read: the amounts due follow.
   useEffect(
     () => (changes ? platform.after(READ_AFTER_MS, () => void readBehind()) : undefined),
@@ -193,7 +193,8 @@ export function SettlementSheet({ open, onOpen, reading, onChange, ...shown }: S
     isSaved.current = true;
     onChange();
   };
-  const partSaved = () => {
+  const partSaved = (payment?: SupplierDocument) => {
+    if (payment) change((documents) => [payment, ...documents.filter(({ id }) => id !== payment.id)]);
     noteRecorded(settlement.id);
     void readBehind();
   };

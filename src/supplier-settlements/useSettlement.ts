@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useMemo, useRef } from 'react';
 import { sameJson } from '../journal/marker';
-import { useRead } from '../kit/reads/useRead';
+import { type Read, useRead } from '../kit/reads/useRead';
 import { useLatest } from '../kit/useLatest';
 import { settlementsOf } from '../purchasing/supplierFilters';
 import type { SupplierDocument, SupplierSettlement } from '../purchasing/supplierRecord';
@@ -29,6 +29,8 @@ export interface DocumentsReading {
   read: () => Promise<unknown>;
   /** Reads them behind an open sheet: what is shown stays when that fails. Gives what it has read; nothing when it failed. */
   readBehind: () => Promise<Documents | undefined>;
+  /** Shows what was just recorded. */
+  change: Read<Documents>['change'];
 }
 
 /**
@@ -74,6 +76,7 @@ export function useSettlementDocuments(settlementId: string, onNews: () => unkno
     failure: reading ? undefined : cause,
     read: refresh,
     readBehind,
+    change,
   };
 }
 

@@ -117,6 +117,7 @@ test('a payment goes on where it was refused, and is found after a reload', asyn
   levers.changeNextAnswer(
     () => {
       levers.refuseNext({ path: 'supplier-add-payment', error: 'Solde de caisse insuffisant.' });
+      levers.refuseNext({ path: '/supplier_documents/query', status: 503 });
       return {};
     },
     { path: 'supplier-add-payment' },

@@ -112,6 +112,6 @@ test('a payment that cannot leave says why; the second of two has its place in i
   expect(refusal({ amounts: { product: 1 }, date: '' })).toBe('Date requise');
 
   const number = (amounts: PaymentEntry['amounts']) =>
-    paymentFields({ ...entry, amounts }, 'packaging', place.settlement, sent.date).number;
+    paymentFields({ ...entry, amounts }, 'packaging', place.settlement, sent).number;
   expect([number(entry.amounts), number({ packaging: 5 })]).toEqual(['PAY612345-1', 'PAY612345']);
 });

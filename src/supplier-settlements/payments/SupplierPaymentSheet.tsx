@@ -12,7 +12,7 @@ import { felt } from '../../kit/gestures';
 import { Num } from '../../kit/Num';
 import { TotalLine } from '../../kit/TotalLine';
 import { platform } from '../../link/platform';
-import type { SupplierSettlement } from '../../purchasing/supplierRecord';
+import type { SupplierDocument, SupplierSettlement } from '../../purchasing/supplierRecord';
 import { eachPart, type Parts, SLIP_PARTS, sumOf } from '../../slips/slipParts';
 import type { PaymentMethod } from '../../slips/slipRecord';
 import { DocumentFormSheet } from '../documents/DocumentFormSheet';
@@ -30,7 +30,7 @@ export interface SupplierPaymentSheetProps {
   /** Reads the settlement again, and gives the same of it; nothing when that failed. Each press waits for that. */
   readBalances: () => Promise<Parts<number> | undefined>;
   /** A part was paid, or nobody knows: the page reads again, and the sheet stays. */
-  onPartPaid: () => unknown;
+  onPartPaid: (payment?: SupplierDocument) => unknown;
   onSaved: () => unknown;
   onClose: () => unknown;
 }
@@ -80,9 +80,9 @@ export function SupplierPaymentSheet({
           session.pay(
             press,
             entry,
-            (part) => {
+            (part, payment) => {
               setTyped((before) => ({ ...before, [part]: '' }));
-              onPartPaid();
+              onPartPaid(payment);
             },
             () => confirmDue(settlement.id, balances, readBalances),
           ),

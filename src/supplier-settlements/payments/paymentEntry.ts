@@ -1,3 +1,4 @@
+import type { MarqueEcriture } from '../../journal/marker';
 import { exceeds } from '../../kit/cents';
 import { formatAriary } from '../../kit/formats';
 import type { IconName } from '../../kit/icons';
@@ -7,6 +8,7 @@ import type { SupplierDocument, SupplierSettlement } from '../../purchasing/supp
 import { PART_LABELS, type PartSums, SLIP_PARTS, type SlipPart, sumOf } from '../../slips/slipParts';
 import { PAYMENT_METHODS, type PaymentMethod } from '../../slips/slipRecord';
 import { parseAssignedUserIds, type Treasury } from '../../treasury/treasuryRecord';
+import { paymentId } from './recordedPayments';
 
 /** What the business pays a supplier, as it is typed. */
 
@@ -79,17 +81,18 @@ export const paymentWords = (amounts: PartSums): string =>
     .map((part) => `${PART_LABELS[part].short} ${formatAriary(amounts[part])}`)
     .join(' + ');
 
-/** One part of the entry, as it is sent; `sentAt`: the ISO time of the entry's first send. */
+/** One part of the entry, as it is sent. */
 export function paymentFields(
   { amounts, method, treasury, reference, date }: PaymentEntry,
   part: SlipPart,
   { supplierId, supplierName }: SupplierSettlement,
-  sentAt: string,
-): Partial<SupplierDocument> {
+  marker: Pick<MarqueEcriture, 'id' | 'date'>,
+): SupplierDocument {
   const place = partsOf(amounts).indexOf(part);
   return {
+    id: paymentId(marker.id, part),
     type: 'payment',
-    number: `PAY${String(Date.parse(sentAt)).slice(-6)}${place > 0 ? `-${place}` : ''}`,
+    number: `PAY${String(Date.parse(marker.date)).slice(-6)}${place > 0 ? `-${place}` : ''}`,
     date: `${date}T00:00:00.000Z`,
     supplierId,
     supplierName,

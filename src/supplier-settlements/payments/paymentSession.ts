@@ -8,19 +8,13 @@ import type { EnvoiPrecedent } from '../../journal/useEnvoiPrecedent';
 import type { Press } from '../../journal/useGuardedSend';
 import { createScreenState } from '../../kit/screenState';
 import type { Stop } from '../../link/platform';
-import type { SupplierSettlement } from '../../purchasing/supplierRecord';
+import type { SupplierDocument, SupplierSettlement } from '../../purchasing/supplierRecord';
 import { addPaymentToSettlement } from '../../purchasing/supplierWrites';
 import { eachPart, SLIP_PARTS, type SlipPart } from '../../slips/slipParts';
 import { type PaymentEntry, partsOf, paymentFields, paymentWords } from './paymentEntry';
 import { sayPaid, sayUnpaid } from './paymentOutcomes';
 import { PAYMENT, payParts, presentParts } from './paymentWrite';
-import {
-  type HeldPayments,
-  PART_LETTERS,
-  paymentId,
-  readHeldPayments,
-  verifierPaiementFournisseur,
-} from './recordedPayments';
+import { type HeldPayments, PART_LETTERS, readHeldPayments, verifierPaiementFournisseur } from './recordedPayments';
 
 /** What one opening of the payment sheet knows of the payments that it, or an earlier one, has sent. */
 export interface PaymentState {
@@ -84,7 +78,7 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
     async pay(
       press: Press,
       entry: PaymentEntry,
-      onPaid: (part: SlipPart) => void,
+      onPaid: (part: SlipPart, payment: SupplierDocument) => void,
       confirm?: () => Promise<void>,
     ): Promise<boolean> {
       // That an earlier payment never arrived must not be read of this one.
@@ -103,15 +97,14 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
           send(idempotencyKey, marker) {
             noterExtra(PAYMENT, id, 'contenu', { libelle: paymentWords(entry.amounts) });
             noterExtra(PAYMENT, id, 'cibles', parts.map((sent) => PART_LETTERS[sent]).join(''));
-            return addPaymentToSettlement(id, paymentFields(entry, part, settlement, marker.date), {
-              id: paymentId(marker.id, part),
-              idempotencyKey,
-            });
+            const payment = paymentFields(entry, part, settlement, marker);
+            return addPaymentToSettlement(id, payment, { id: payment.id, idempotencyKey });
           },
         })),
       );
       if (result.error) {
-        for (const part of result.recorded) onPaid(part);
+        const marker = lireEcriture(PAYMENT, id)!;
+        for (const part of result.recorded) onPaid(part, paymentFields(entry, part, settlement, marker));
         // Nobody reads the failure of a press that another one has followed.
         isTold ||= result.recorded.length > 0 && press.isLatest();
         throw new Error(sayUnpaid(result, parts));
