@@ -47,7 +47,11 @@ export function SupplierPaymentSheet({
   onClose,
 }: SupplierPaymentSheetProps) {
   const { session, precedent, message } = useSupplierPayment(settlement);
-  const { busy, alert, showAlert, send } = useGuardedSend(onClose);
+  const leave = () => {
+    session.markRead();
+    onClose();
+  };
+  const { busy, alert, showAlert, send } = useGuardedSend(leave);
   const [typed, setTyped] = useState(NOTHING);
   const [method, setMethod] = useState<PaymentMethod>('cash');
   const [reference, setReference] = useState('');
@@ -99,11 +103,10 @@ export function SupplierPaymentSheet({
     );
   };
   const end = () => {
-    session.markRead();
     onSaved();
-    onClose();
+    leave();
   };
-  const close = () => fermerApresVerification({ busy, trouve: message !== undefined, onSuccess: end, onClose });
+  const close = () => fermerApresVerification({ busy, trouve: message !== undefined, onSuccess: end, onClose: leave });
 
   return (
     <DocumentFormSheet
@@ -119,7 +122,7 @@ export function SupplierPaymentSheet({
       action={total > 0 ? `Payer ${formatAriary(total)}` : 'Payer'}
       canSave={total > 0 && treasury !== undefined && covers(treasury, total)}
       onSave={pay}
-      onCancel={onClose}
+      onCancel={leave}
     >
       <FormSection
         title={

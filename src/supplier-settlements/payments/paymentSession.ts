@@ -27,7 +27,7 @@ export interface PaymentState {
 export function openSupplierPayment(settlement: SupplierSettlement) {
   const { id } = settlement;
   const { read: state, change, subscribe } = createScreenState<PaymentState>({ precedent: null, message: undefined });
-  /** The user knows that one part is recorded and the other is not. */
+  /** The sheet has told its user which part is recorded. */
   let isTold = false;
 
   let held: HeldPayments = eachPart(() => ({ etat: 'inconnu' }));
@@ -43,6 +43,7 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
     if (earlier.state === 'unknown') return change({ precedent: { etat: 'inconnu', ...sent } });
     const found = verifierPaiementFournisseur(held, sentParts(marker));
     if (!found) return change({ precedent: { etat: 'absent', ...sent } });
+    isTold = true;
     change({ precedent: null, message: { text: found.message, attention: found.supprime } });
     return true;
   });
@@ -54,19 +55,14 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
     /** The sheet shows, until the result is called. A payment under way then goes on. */
     start(): Stop {
       tellAgain(id);
-      const close = earlierSend.open();
-      return () => {
-        // Otherwise his next payment would be taken for the rest of this one.
-        if (isTold && isPartlySettled(lireEcriture(PAYMENT, id))) oublierEcriture(PAYMENT, id);
-        close();
-      };
+      return earlierSend.open();
     },
     /** Asks the server computer about a send in doubt. */
     check: earlierSend.check,
     hide: earlierSend.hide,
-    /** The user closes what he has read. */
+    /** The user closes what he has read: his next payment must not be taken for the rest of this one. */
     markRead(): void {
-      isTold = true;
+      if (isTold && partlySettled(id)) oublierEcriture(PAYMENT, id);
       earlierSend.hide();
     },
     startAnew: earlierSend.startAnew,
@@ -120,21 +116,21 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
   };
 }
 
-/** The application has ended under the open sheet: its user is told once more which part is recorded. */
+/** The sheet has gone before its user could close what it told him: he is told once more which part is recorded. */
 function tellAgain(id: string): void {
-  const marker = lireEcriture(PAYMENT, id);
-  if (!marker || !isPartlySettled(marker)) return;
-  const requests = Object.entries(marker.requests).map(([part, request]) => {
-    return [part, request.state === 'recorded' ? { ...request, state: 'unanswered' as const } : request];
-  });
-  majEcriture(PAYMENT, id, { requests: Object.fromEntries(requests) });
+  const marker = partlySettled(id);
+  if (!marker) return;
+  const { requests } = marker;
+  const [part = ''] = marker.etapes;
+  majEcriture(PAYMENT, id, { requests: { ...requests, [part]: { ...requests[part], state: 'unanswered' } } });
 }
 
 const sentParts = ({ extra }: MarqueEcriture): SlipPart[] =>
   SLIP_PARTS.filter((part) => String(extra?.cibles ?? '').includes(PART_LETTERS[part]));
 
-/** Some of it is recorded, and nothing else of it can arrive any more. */
-const isPartlySettled = (marker: MarqueEcriture | null): boolean =>
-  marker !== null &&
-  marker.etapes.length > 0 &&
-  Object.values(marker.requests).every(({ state }) => state === 'recorded' || state === 'planned');
+/** The last payment, where a part of it is recorded and the other cannot arrive any more. */
+function partlySettled(id: string): MarqueEcriture | undefined {
+  const marker = lireEcriture(PAYMENT, id);
+  const isSettled = Object.values(marker?.requests ?? {}).every(({ state }) => /recorded|planned/.test(state));
+  return marker?.etapes.length && isSettled ? marker : undefined;
+}
