@@ -194,7 +194,9 @@ export function SettlementSheet({ open, onOpen, reading, onChange, ...shown }: S
     onChange();
   };
   const partSaved = (payment?: SupplierDocument) => {
-    if (payment) change((documents) => [payment, ...documents.filter(({ id }) => id !== payment.id)]);
+    change((documents) =>
+      !payment || documents.some(({ id }) => id === payment.id) ? documents : [payment, ...documents],
+    );
     noteRecorded(settlement.id);
     void readBehind();
   };
