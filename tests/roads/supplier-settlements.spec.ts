@@ -193,12 +193,14 @@ test('a credit note goes where it was first sent, though another settlement is t
 }) => {
   const page = await openPhone(settlement('BF09'));
   await expect(owed(page)).toHaveText('60 000 Ar');
-  // The office makes one while the page stands.
+  // The office makes one while the page stands, and archives another.
   const settlements = business.collection<SupplierSettlement>('supplier_settlements');
   settlements.insert({ ...settlements.get('BF03')!, id: 'BF-NEW', number: 'BF-NEW' });
+  settlements.update('BF15', { status: 'paid' });
   await onRow(page, 'AV903000', 'Déplacer vers un autre bordereau');
   // No row moves under the thumb.
   await expect(sheet(page).getByRole('button', { name: /BF/ }).last()).toContainText('BF-NEW');
+  await expect(sheet(page).getByRole('button', { name: /BF/ }).first()).toBeDisabled();
   business.levers.loseNextAnswer({ path: 'supplier-move-credit-note' });
   business.levers.refuseNext({ method: 'GET', path: '/supplier_documents/', status: 503 });
   await tap(page, /BF02/);

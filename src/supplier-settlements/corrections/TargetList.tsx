@@ -27,9 +27,9 @@ const ROW_HEIGHT_PX = 57;
 
 /** The settlements to which a document can go. */
 export function TargetList({ targets, search, onSearch, noMatch, busyId, disabled, ...row }: TargetListProps) {
-  // Those that are read later stand at the end: no row moves under the thumb, and one tap may be all it takes.
-  const [opened] = useState(() => new Set(targets.map(({ id }) => id)));
-  const inPlace = [...targets].sort((a, b) => Number(opened.has(b.id)) - Number(opened.has(a.id)));
+  // No row moves under the thumb, as one tap may be all it takes: what is read later stands at the end, what goes stays.
+  const [opened] = useState(targets);
+  const inPlace = [...new Map([...opened, ...targets].map((target) => [target.id, target])).values()];
   const found = searchIn(inPlace, search, (target) => [target.number, refBordereau(target)]);
   return (
     <>
@@ -44,7 +44,7 @@ export function TargetList({ targets, search, onSearch, noMatch, busyId, disable
               key={target.id}
               type="button"
               className="action tap"
-              disabled={disabled}
+              disabled={disabled || !targets.includes(target)}
               onClick={(event) => {
                 tapFeedback(event);
                 row.onChoose(target);
