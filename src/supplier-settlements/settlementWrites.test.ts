@@ -101,6 +101,7 @@ describe('a payment of both parts', () => {
         const done: string[] = [];
         return {
           ...session,
+          end,
           close() {
             session.markRead();
             close();
@@ -153,10 +154,12 @@ describe('a payment of both parts', () => {
     );
   });
 
-  test('of which the second is refused is told once more when the application has ended since', async () => {
+  test('of which the second is refused is told once more when the sheet has gone under it', async () => {
     const { open, levers } = await payer();
     afterNext(levers, ADD, () => levers.refuseNext({ path: ADD, error: 'Solde de caisse insuffisant.' }));
-    await open().pay(both);
+    const sheet = open();
+    await sheet.pay(both);
+    sheet.end();
     const next = open();
     await next.check();
     expect(next.state().message?.text).toMatch(
