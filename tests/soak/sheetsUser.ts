@@ -19,7 +19,7 @@ export class SheetUser extends Surroundings<SheetsApplication> {
   /** Where he, the phone and the server computer disagree. */
   readonly wrong: string[] = [];
   private readonly wishes: Wish[] = [];
-  private amounts = 1000;
+  private amounts = 0;
   /** What was to leave with each press. */
   private readonly presses: Press[] = [];
   /** He has pressed, and the sheet has not gone since. */
@@ -130,8 +130,11 @@ export class SheetUser extends Surroundings<SheetsApplication> {
   private want(): void {
     if (this.kind.isOnce && this.wishes.length > 0) return;
     this.wishes.at(-1)?.giveUp();
-    this.wishes.push(new Wish(Object.keys(this.kind.fields), () => ++this.amounts));
+    this.wishes.push(new Wish(Object.keys(this.kind.fields), this.newAmount));
   }
+
+  /** No two payments of both parts come to the same total: messages name them by it. */
+  private newAmount = (part: string) => 1000 + ++this.amounts * (part === 'product' ? 100 : 1);
 
   private wish = () => this.wishes.at(-1)!;
   private pressed = () => this.presses.at(-1) ?? [];
@@ -169,7 +172,7 @@ export class SheetUser extends Surroundings<SheetsApplication> {
     const station = { docType, docId, stationId: 'elsewhere' };
     const { body } = await office('POST', '/_locks/acquire', station);
     if (!(body as { acquired: boolean }).acquired) return;
-    const change = () => elsewhere.change(office, ++this.amounts);
+    const change = () => elsewhere.change(office, this.newAmount('product'));
     await (this.balance?.changeElsewhere(change) ?? change());
     await office('POST', '/_locks/release', station);
   }

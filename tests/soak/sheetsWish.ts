@@ -16,14 +16,14 @@ export class Wish {
 
   constructor(
     private readonly parts: readonly string[],
-    private readonly newAmount: () => number,
+    private readonly newAmount: (part: string) => number,
   ) {
     this.correct();
   }
 
   /** He types other amounts for what he does not know to be recorded. */
   correct(): void {
-    for (const part of this.parts) if (!this.has(part)) this.sums.push({ part, amount: this.newAmount() });
+    for (const part of this.parts) if (!this.has(part)) this.sums.push({ part, amount: this.newAmount(part) });
   }
 
   /** The amounts that he still wants recorded. */
