@@ -156,8 +156,7 @@ test('a new customer whose answer comes after 80 s is recorded once, as he was l
   await fill(page, 'Nom', 'Bar du Port');
   await tap(page, 'Créer');
   await expect.poll(() => named(business, 'Bar du Port').length).toBe(1);
-  // Step by step: the relay's pings are answered in between, and the phone keeps its link.
-  for (let seconds = 0; seconds < 80; seconds += 10) await page.clock.runFor(10_000);
+  await page.clock.fastForward(80_000);
   await expect(sheet(page)).toContainText('Délai dépassé — vérifiez votre connexion');
 
   await fill(page, 'Nom', 'Bar du Port et de la Gare');
@@ -180,7 +179,7 @@ test('a new customer who was given up while his name was still being looked for 
   await fill(page, 'Nom', 'Bar du Port');
   const release = hold('GET', '/api/clients');
   await tap(page, 'Créer');
-  for (let seconds = 0; seconds < 70; seconds += 10) await page.clock.runFor(10_000);
+  await page.clock.fastForward(70_000);
   await expect(sheet(page)).toContainText('Délai dépassé — vérifiez votre connexion');
   await tap(page, 'Annuler');
   release();

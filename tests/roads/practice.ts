@@ -62,7 +62,8 @@ export async function signedInStorage(business: Business, username: string): Pro
 
 /**
  * Stands between a phone that is opened afterwards and its relay, and takes its Wi-Fi away. The result keeps the answer to the
- * next such request away from the phone, until what it gives is called.
+ * next such request away from the phone, until what it gives is called. Meanwhile `clock.fastForward` keeps the link, as a
+ * phone's sleep does; `clock.runFor` can outrun the relay's answers to pings.
  */
 export async function holdAnswers(
   page: Page,

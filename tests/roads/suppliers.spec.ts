@@ -111,8 +111,7 @@ test('a new supplier whose answer comes after 70 s is recorded once, as he was l
   await fillNew(page);
   await tap(page, 'Créer');
   await expect.poll(() => named(business, 'Cidrerie').length).toBe(1);
-  // Step by step: the relay's pings are answered in between, and the phone keeps its link.
-  for (let seconds = 0; seconds < 70; seconds += 10) await page.clock.runFor(10_000);
+  await page.clock.fastForward(70_000);
   await expect(sheet(page)).toContainText('Délai dépassé — vérifiez votre connexion');
 
   await fill(page, 'Nom', 'Cidrerie des Hautes Terres');
