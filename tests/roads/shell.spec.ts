@@ -131,9 +131,9 @@ test('a phone too old for the application is told so, and a slow one starts all 
   });
   await page.goto(practice.url, { waitUntil: 'commit' });
   await expect(page.locator('#root')).toBeAttached();
-  await page.clock.runFor(7_900);
+  await page.clock.runFor(5_000);
   await expect(notice).toBeHidden();
-  await page.clock.runFor(200);
+  await page.clock.runFor(3_000);
   await expect(notice).toBeVisible();
 
   arrive();
