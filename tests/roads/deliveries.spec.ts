@@ -161,8 +161,7 @@ test('a reception whose answer comes late leaves the sheet of another transfer o
   await card(page, 'TR000001').getByRole('button').click();
   await tap(page, 'Confirmer');
   await expect.poll(() => business.areas.stock.at('3', 'P1')).toBe(560);
-  // Step by step: the relay's pings are answered in between, and the phone keeps its link.
-  for (let seconds = 0; seconds < 70; seconds += 10) await page.clock.runFor(10_000);
+  await page.clock.fastForward(70_000);
   await expect(sheet(page)).toContainText('Délai dépassé — réessayez');
   await tap(page, 'Retour');
   await card(page, 'TR000002').getByRole('button').click();

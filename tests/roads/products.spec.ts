@@ -187,8 +187,7 @@ test('whatever is new is recorded once, as it was last typed, when the first ans
     const release = hold('POST', `/api${path}`);
     await press();
     await expect.poll(() => business.records(path.slice(1)).length).toBe(before + 1);
-    // Step by step: the relay's pings are answered in between, and the phone keeps its link.
-    for (let seconds = 0; seconds < 70; seconds += 10) await page.clock.runFor(10_000);
+    await page.clock.fastForward(70_000);
     await expect(sheet(page)).toContainText('Délai dépassé');
     return release;
   });

@@ -107,10 +107,7 @@ async function openLatePhone({ page, openPhone, practice }: Phone) {
   await openPhone(ORDERS);
   return {
     late: (operation: string) => hold('POST', `/api/_operations/${operation}`),
-    async wait() {
-      // Step by step: the relay's pings are answered in between, and the phone keeps its link.
-      for (let seconds = 0; seconds < 70; seconds += 10) await page.clock.runFor(10_000);
-    },
+    wait: () => page.clock.fastForward(70_000),
   };
 }
 
