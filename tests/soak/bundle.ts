@@ -10,7 +10,7 @@ import type { Platform } from '../../src/link/platform';
 export async function bundle<Application extends object>(file: string): Promise<(platform: Platform) => Application> {
   const output = (await build({
     configFile: false,
-    logLevel: 'warn',
+    logLevel: 'error',
     oxc: { jsx: { runtime: 'automatic', development: false } },
     define: { 'process.env.NODE_ENV': '"production"' },
     build: {

@@ -1,7 +1,7 @@
 import { ErreurApi } from '../../src/link/errors';
 
 /**
- * Reads without a server computer, for `vi.mock('../link/apiRequest', () => import('./reads'))`. A path
+ * Reads without a server computer, for `vi.mock('../link/apiRequest', () => import('../../tests/support/reads'))`. A path
  * that has no answer is answered with 404.
  */
 export const answers = new Map<string, unknown>();
