@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Button } from '../kit/Button';
 import { Chip } from '../kit/Chip';
 import { LineForm } from '../kit/entry/LineForm';
@@ -13,6 +13,7 @@ import { BottomSheet } from '../kit/sheets/BottomSheet';
 import { SheetButtons } from '../kit/sheets/SheetButtons';
 import { TotalLine } from '../kit/TotalLine';
 import { nomEntrepot } from '../kit/warehouses';
+import { platform, type Stop } from '../link/platform';
 import { PackageChips } from '../products/article-search/PackageChips';
 import type { Product, ProductPackaging } from '../products/productRecord';
 import { type ProductStock, stockTone } from '../products/stockEntrepot';
@@ -38,12 +39,15 @@ export interface AjoutArticleSheetProps {
   /** What the active warehouse has left after the cart. */
   forecast: number;
   stockBreakdown: ProductStock['others'];
-  /** Null is the single unit. The sheet closes with it: a second tap adds nothing. */
+  /** Null is the single unit. */
   onAdd: (quantity: number, packaging: ProductPackaging | null) => void;
   colisEtat: ColisState['etat'];
   colisErreur: string | null;
   onReessayerColis: () => void;
 }
+
+/** A second tap within this time is the same one. */
+const ADD_GUARD_MS = 300;
 
 const SOURCES: Record<PrixResolu['source'], ReactNode> = {
   category: <Chip tone="info">Catégorie client</Chip>,
@@ -67,6 +71,9 @@ export function AjoutArticleSheet({
 }: AjoutArticleSheetProps) {
   const [quantity, setQuantity] = useState<number | ''>(1);
   const { packaging, isLost, choose, touch } = usePackageChoice(packagings);
+  const [isAdding, setIsAdding] = useState(false);
+  const endAdding = useRef<Stop>(undefined);
+  useEffect(() => () => endAdding.current?.(), []);
 
   const isReadable = colisEtat === 'ok';
   const isValid = estNombreColisValide(quantity);
@@ -79,7 +86,10 @@ export function AjoutArticleSheet({
   const canAdd = isValid && isReadable && !isLost;
 
   const add = () => {
-    if (canAdd) onAdd(quantity, packaging);
+    if (!canAdd || isAdding) return;
+    setIsAdding(true);
+    endAdding.current = platform.after(ADD_GUARD_MS, () => setIsAdding(false));
+    onAdd(quantity, packaging);
   };
 
   return (
@@ -104,9 +114,9 @@ export function AjoutArticleSheet({
           <TotalLine label="Total ligne">
             <Num>{formatAriary(price * counted)}</Num>
           </TotalLine>
-          <SheetButtons onCancel={onClose}>
-            <Button look="main" icon="add" disabled={!canAdd} onClick={add}>
-              Ajouter
+          <SheetButtons busy={isAdding} onCancel={onClose}>
+            <Button look="main" icon="add" busy={isAdding} disabled={!canAdd} onClick={add}>
+              {isAdding ? 'Ajout…' : 'Ajouter'}
             </Button>
           </SheetButtons>
         </>

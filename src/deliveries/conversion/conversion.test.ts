@@ -195,9 +195,12 @@ test('an order that was corrected since a press that never arrived is not delive
 });
 
 test('a key is known for 12 hours, and one that nobody could have made is none', async () => {
-  const { cleTransformation, cleEnvoyee, noteSend } = shop.app();
+  const { cleTransformation, cleEnvoyee, noteSend, libererCleNonEnvoyee } = shop.app();
   const key = cleTransformation('DO1');
+  libererCleNonEnvoyee('DO1');
+  expect(cleTransformation('DO1')).not.toBe(key);
   noteSend('DO1', key);
+  libererCleNonEnvoyee('DO1');
   await shop.restart();
   expect([shop.app().cleTransformation('DO1'), shop.app().cleEnvoyee('DO1')]).toEqual([key, true]);
   await shop.phone.advance(12 * 3_600_000 + 1);

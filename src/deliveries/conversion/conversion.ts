@@ -8,7 +8,7 @@ import { type ConversionResult, confirmerLivraison } from './confirmDelivery';
 import { type ConversionView, etatConfirmation } from './confirmState';
 import { montantsConversion } from './conversionAmounts';
 import type { CeilingsRead } from './conversionCeilings';
-import { cleEnvoyee } from './conversionKey';
+import { cleEnvoyee, libererCleNonEnvoyee } from './conversionKey';
 import { type ConversionLine, type LineWarehouses, withQuantity } from './conversionLines';
 import { lecteurPlafonds, lireReferencesBl, lireStockLignes, type ReferencesRead } from './conversionReads';
 import { lireDocument } from './conversionRequests';
@@ -114,6 +114,7 @@ export function createConversion(order: Order, listeners: Listeners) {
     /** The sheet goes away. */
     end(): void {
       openings.demarrer();
+      libererCleNonEnvoyee(orderId);
       reader = lecteurPlafonds();
     },
 

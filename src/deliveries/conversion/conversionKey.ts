@@ -1,6 +1,7 @@
 /*
  * The key under which an order is turned into its delivery note. The server computer makes one note of a key, for good. So a
- * key that has left stays with its order until it is known what became of it, also when the phone ends the application.
+ * key that has left stays with its order until it is known what became of it, also when the phone ends the application. One
+ * that never left is worth nothing.
  */
 
 import { nouvelUuid } from '../../link/keys';
@@ -27,19 +28,29 @@ interface SentKey {
 const FORME_CLE_BL = /^[A-Za-z0-9._:-]{6,80}$/;
 
 /** By order. */
+const unsentKeys = new Map<string, string>();
 const failedAt = new Map<string, number>();
 
-/** The key under which the order has left; a new one when it has not. */
-export const cleTransformation = (orderId: string): string => sentKey(orderId)?.cle ?? nouvelleCleTransformation();
+/** The order's key; a new one when it has none. */
+export function cleTransformation(orderId: string): string {
+  const known = sentKey(orderId)?.cle ?? unsentKeys.get(orderId);
+  if (known) return known;
+  const key = nouvelleCleTransformation();
+  unsentKeys.set(orderId, key);
+  return key;
+}
 
 /** Whether the server computer may have made a note under the order's key. */
 export const cleEnvoyee = (orderId: string): boolean => sentKey(orderId) !== undefined;
 
 /** It is known what became of the order. */
 export function oublierCle(orderId: string): void {
+  unsentKeys.delete(orderId);
   failedAt.delete(orderId);
   effacerMarqueEcriture(storageKey(orderId));
 }
+
+export const libererCleNonEnvoyee = (orderId: string): void => void unsentKeys.delete(orderId);
 
 /** To call before a send leaves; and once one has left and failed, with its fingerprint. */
 export function noteSend(orderId: string, cle: string, fingerprint?: string): void {
@@ -47,6 +58,7 @@ export function noteSend(orderId: string, cle: string, fingerprint?: string): vo
   const known = sentKey(orderId);
   const { creeLe, dernierEnvoi } = known?.cle === cle ? known : { creeLe: now, dernierEnvoi: null };
   const sent: SentKey = { cle, envoye: true, creeLe, dernierEnvoi: fingerprint ?? dernierEnvoi };
+  unsentKeys.delete(orderId);
   if (fingerprint !== undefined) failedAt.set(orderId, now);
   poserMarqueEcriture(storageKey(orderId), JSON.stringify(sent));
 }

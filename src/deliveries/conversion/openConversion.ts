@@ -5,7 +5,7 @@ import { lecturesConversion, verifierBlDejaCree } from './alreadyCreated';
 import { alreadyCreated, type ConversionResult, msgNoLongerPending } from './confirmDelivery';
 import { montantsConversion } from './conversionAmounts';
 import type { CeilingsRead } from './conversionCeilings';
-import { oublierCle, sentKey } from './conversionKey';
+import { cleEnvoyee, cleTransformation, oublierCle } from './conversionKey';
 import { type ConversionLine, conversionLines, type LineWarehouses } from './conversionLines';
 import {
   type CeilingsReader,
@@ -50,6 +50,7 @@ interface OpeningOptions {
 export async function ouvrirTransformation(options: OpeningOptions): Promise<Opening> {
   const { orderId, numero, compte, lecteurPlafonds } = options;
   const order = numero || orderId;
+  const key = cleTransformation(orderId);
   const read = await lireDocument<Order>('orders', orderId);
   if (read.status === 'error') return { etat: 'refus', message: msgOrderUnreadable(order, read.error) };
   if (read.status === 'notFound' || read.doc.deletedAt) {
@@ -59,8 +60,7 @@ export async function ouvrirTransformation(options: OpeningOptions): Promise<Ope
   const bc = read.doc;
   if (bc.status !== 'pending') {
     const reads = { ...lecturesConversion, lireBc: async () => read };
-    const sent = sentKey(orderId);
-    const finding = sent && (await verifierBlDejaCree(reads, orderId, sent.cle));
+    const finding = cleEnvoyee(orderId) ? await verifierBlDejaCree(reads, orderId, key) : undefined;
     if (finding && 'id' in finding) oublierCle(orderId);
     if (finding?.etat === 'cree') return alreadyCreated(finding);
     return { etat: 'refus', message: msgNoLongerPending(order), horsAttente: true };
