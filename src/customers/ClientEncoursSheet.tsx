@@ -15,7 +15,7 @@ import { type Accent, EncoursBreakdownSections } from './EncoursBreakdownSection
 import './ClientEncoursSheet.css';
 
 interface ClientEncoursSheetProps {
-  clientId: string | null;
+  clientId: string;
   clientName?: string;
   onClose: () => void;
 }
@@ -23,8 +23,8 @@ interface ClientEncoursSheetProps {
 /** Where a customer stands against his ceilings, and what his debt is made of. */
 export function ClientEncoursSheet({ clientId, clientName, onClose }: ClientEncoursSheetProps) {
   const { data, reading, error, refresh } = useRead({
-    of: clientId ?? '',
-    read: () => readCeilings(clientId!),
+    of: clientId,
+    read: () => readCeilings(clientId),
     failure: 'Erreur de calcul',
   });
   const [unfolded, setUnfolded] = useState(false);

@@ -31,7 +31,7 @@ import { checkNameIsFree, saveClient } from './saveClient';
 
 interface ClientFormSheetProps {
   /** None for a new one. */
-  client: Client | null;
+  client?: Client;
   /** Called with the customer as he was saved, before the sheet closes. */
   onSaved: (client: Client) => void;
   onClose: () => void;
@@ -45,7 +45,7 @@ export function ClientFormSheet({ client: copy, ...sheet }: ClientFormSheetProps
     <RecordEditor
       collection="clients"
       docType="client"
-      copy={copy ?? undefined}
+      copy={copy}
       title={
         <>
           Client <Name>{copy?.name}</Name>

@@ -47,9 +47,7 @@ export function ClientsList() {
       case 'filters':
         return <ClientFiltersSheet filters={filters} choices={view} onChange={setFilters} onClose={close} />;
       case 'form':
-        return (
-          <ClientFormSheet client={sheet.client ?? null} onSaved={list.save} onClose={close} onDoubt={read.refresh} />
-        );
+        return <ClientFormSheet client={sheet.client} onSaved={list.save} onClose={close} onDoubt={read.refresh} />;
       case 'actions': {
         const { client } = sheet;
         const closeAnd = (command: (client: Client) => Promise<void>) => () => {
