@@ -47,7 +47,7 @@ test('a payslip whose money another phone may be sending is not cancelled; one t
   const refusal = () => answerTo(app().recordRemoval({ kind: 'payment', record: record! }).lateRefusal!());
   const { locks } = business.areas;
   locks.take('employeeSalaryPayment', 'E1');
-  expect(await refusal()).toMatchObject({ message: 'Ce document est ouvert par Lova.' });
+  expect(await refusal()).toMatchObject({ title: 'Document verrouillé' });
   locks.release('employeeSalaryPayment', 'E1');
   expect(await refusal()).toBeUndefined();
 });

@@ -3,7 +3,7 @@ import { timeNow } from '../../journal/saveRecord';
 import { toNumber } from '../../kit/cents';
 import { enumerate } from '../../kit/enumerate';
 import { formatAriary, formatDateCourte } from '../../kit/formats';
-import { acquireLock, releaseLock } from '../../kit/locks/locks';
+import { acquireLock, MSG_LOCKED, releaseLock } from '../../kit/locks/locks';
 import { recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
 import { ErreurApi } from '../../link/errors';
@@ -145,11 +145,7 @@ const freePay = ({ employeeId }: SalaryPayment) => releaseLock(PAYSLIP_LOCK, emp
 /** Where nothing is refused, nobody pays him until `freePay`. */
 async function refusePaid(payslip: SalaryPayment): Promise<Question | undefined> {
   const lock = await acquireLock(PAYSLIP_LOCK, payslip.employeeId);
-  if (lock.etat === 'occupe' && lock.lockedBy) {
-    const { userName, stationName } = lock.lockedBy;
-    const holder = userName || stationName || 'un autre poste';
-    return { title: 'Document verrouillé', message: `Ce document est ouvert par ${holder}.` };
-  }
+  if (lock.etat === 'occupe') return { title: 'Document verrouillé', message: MSG_LOCKED };
   if (!isPaidOut(payslip) || (await isUnpaid(payslip))) return undefined;
   void freePay(payslip);
   return SALARY_PAID_OUT;
