@@ -2,7 +2,8 @@
 import { MSG_VERIFICATION_IMPOSSIBLE } from '../../src/journal/record';
 import { repriseEnAttente } from '../../src/journal/recordSteps';
 import { type EmployeePay, readEmployeePay } from '../../src/staff/payroll/payrollReads';
-import { ADVANCE, type AdvanceEntry, giveAdvance } from '../../src/staff/payroll-forms/advanceWrite';
+import { ADVANCE } from '../../src/staff/payroll-forms/advanceCash';
+import { type AdvanceEntry, giveAdvance } from '../../src/staff/payroll-forms/advanceWrite';
 import { MSG_EARLIER_FINISHED } from '../../src/staff/payroll-forms/entryWrite';
 import { PAYSLIP, type PayslipEntry, paySalary } from '../../src/staff/payroll-forms/payslipWrite';
 import type { Form, Tell } from './forms';

@@ -1,7 +1,7 @@
 import { SmallButton } from '../../kit/Button';
 import type { SalaryAdvance } from '../payroll/payrollRecords';
-import { ADVANCE_CHANGE } from './advanceCash';
-import { ADVANCE, advanceTitle } from './advanceWrite';
+import { ADVANCE, ADVANCE_CHANGE } from './advanceCash';
+import { advanceTitle } from './advanceWrite';
 import { EARLIER_ENTRY } from './entryWrite';
 import { PAYSLIP, payslipTitle } from './payslipWrite';
 import { RepriseBanner } from './RepriseBanner';

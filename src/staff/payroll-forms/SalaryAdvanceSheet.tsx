@@ -13,9 +13,8 @@ import { useTreasuries } from '../../treasury/useTreasuries';
 import { currencyUnit, type Employee, employeeName } from '../employeeRecord';
 import { advanceStatusChip, dayOf, type SalaryAdvance } from '../payroll/payrollRecords';
 import { today } from '../today';
-import { ADVANCE_CHANGE } from './advanceCash';
+import { ADVANCE, ADVANCE_CHANGE } from './advanceCash';
 import {
-  ADVANCE,
   type AdvanceChange,
   type AdvanceEntry,
   type AdvanceForm,

@@ -7,6 +7,8 @@ beforeEach(async () => {
   payer = await startPayer();
 });
 
+const HOUR = 3_600_000;
+
 describe('an advance', () => {
   test.each([
     ['the record', '/salary_advances'],
@@ -69,7 +71,8 @@ describe('an advance', () => {
     // "Reprendre", for both.
     expect(await advance('E10')).toBe(true);
     expect(balance()).toBe(1_597_097);
-    expect(await change(given!, {})).toBe(true);
+    await expect(change(given!, {})).rejects.toThrow('Cette avance a changé depuis : rien n’a été envoyé.');
+    expect(await change(given!, { status: 'cancelled' })).toBe(true);
     expect(balance()).toBe(1_647_097);
     expect(contradictions(business)).toEqual([]);
   });
@@ -117,6 +120,27 @@ describe('an advance', () => {
     expect(contradictions(business)).toEqual([]);
   });
 
+  test.each([
+    ['approved', { status: 'approved', treasuryId: 'T12' }, 'a changé depuis'],
+    ['deleted', { deletedAt: '2027-01-04' }, 'Elle n’existe plus'],
+  ])('that the office has %s since its approval was begun is not paid out here', async (_, fields, refusal) => {
+    const { business, change, advances, balance } = payer;
+    const { changeNextAnswer, forget, loseNextAnswer, refuseNext } = business.levers;
+    const pending = advances('E1').find(({ id }) => id === 'ADV-103')!;
+    const loseCash = () => {
+      loseNextAnswer({ path: 'treasury-movement', after: false });
+      refuseNext({ path: '/treasury_movements', status: 503, times: 9 });
+      return {};
+    };
+    changeNextAnswer(loseCash, { path: '/treasury_movements/count' });
+    await expect(change(pending, { status: 'approved' })).rejects.toThrow('peut-être');
+    forget();
+    await payer.phone.advance(HOUR);
+    business.collection('salary_advances').update('ADV-103', fields);
+    await expect(change(pending, {})).rejects.toThrow(refusal);
+    expect(balance()).toBe(1_647_097);
+  });
+
   test('that waited is paid out when it is approved', async () => {
     const pending = payer.advances('E1').find(({ id }) => id === 'ADV-103')!;
     expect(await payer.change(pending, { status: 'approved' })).toBe(true);
@@ -125,21 +149,21 @@ describe('an advance', () => {
   });
 
   test.each([
-    ['the cash is refused, brings none back', { path: 'treasury-movement' }, 'pending'],
+    ['the cash is refused, brings none back', { path: 'treasury-movement' }, false],
     [
       'the cash has left, brings it back, and is not deleted before',
       { method: 'PATCH', path: '/salary_advances' },
-      'approved',
+      true,
     ],
-  ])('of the office whose approval is given up when %s', async (_, request, seen) => {
+  ])('of the office whose approval is given up when %s', async (_, request, isOut) => {
     const { app, answerTo, business, change, advances, balance } = payer;
     const stored = () => advances('E1').find(({ id }) => id === 'ADV-103')!;
     business.levers.refuseNext({ ...request, error: 'Refusé' });
     await expect(change(stored(), { status: 'approved' })).rejects.toThrow('Refusé');
     app().oublierEcriture('avance-modif', 'ADV-103');
-    expect(await answerTo(app().readAsPaid('ADV-103'))).toMatchObject({ status: seen });
+    expect((await answerTo(app().readAdvance('ADV-103')))?.out !== undefined).toBe(isOut);
     const removal = app().recordRemoval({ kind: 'advance', record: stored() });
-    expect((await answerTo(removal.lateRefusal!())) !== undefined).toBe(seen === 'approved');
+    expect((await answerTo(removal.lateRefusal!())) !== undefined).toBe(isOut);
     await change(stored(), { status: 'cancelled' });
     expect(balance()).toBe(1_647_097);
     expect(contradictions(business)).toEqual([]);

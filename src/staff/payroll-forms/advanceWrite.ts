@@ -1,19 +1,20 @@
-import { hasLeft, isTravelling, lireEcriture, type MarqueEcriture, oublierEcriture } from '../../journal/marker';
-import { entrySentAt, MSG_STEP_UNVERIFIABLE } from '../../journal/recordSteps';
+import type { MarqueEcriture } from '../../journal/marker';
+import type { Step } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
 import type { RepereCompte } from '../../journal/verifierEnregistrement';
 import { exceeds, sameAmount, toNumber } from '../../kit/cents';
 import { formatAriary } from '../../kit/formats';
 import { currentUser } from '../../link/session';
-import { mouvementDocumentEnregistre } from '../../treasury/earlierEntries';
+import { mouvementDocumentEnregistre, repereMouvementDocument } from '../../treasury/earlierEntries';
 import type { Treasury } from '../../treasury/treasuryRecord';
 import { currencyOf, type Employee, employeeName } from '../employeeRecord';
 import type { SalaryAdvance } from '../payroll/payrollRecords';
-import { ADVANCE_CHANGE, countMoves, isPaidOut, readAdvance, readAsPaid } from './advanceCash';
+import { ADVANCE, ADVANCE_CHANGE, advanceId, isPaidOut, type PaidAdvance, readAdvance } from './advanceCash';
 import {
   CASH,
   type CashMove,
   changeRecord,
+  giveUp,
   isWanted,
   MSG_GONE,
   madeRecord,
@@ -23,8 +24,6 @@ import {
 } from './entryWrite';
 import { isBeingDeducted } from './payslipWrite';
 import { lireCaisse, verifierCaisseAvantSortie } from './verifierCaisseAvantSortie';
-
-export const ADVANCE = 'avance';
 
 /** What is typed into the sheet. A stored advance may also be "deducted". */
 export interface AdvanceForm {
@@ -56,9 +55,9 @@ export const advanceTitle = ({ advance }: AdvanceEntry | AdvanceChange): string 
 // ---------- What is allowed ----------
 
 /** Why an advance cannot be changed any more. One that was paid out can still be cancelled. */
-export function advanceLock({ status, treasuryId }: SalaryAdvance): string | undefined {
+export function advanceLock({ status, treasuryId, out }: PaidAdvance): string | undefined {
   if (status === 'deducted') return "Cette avance est déjà déduite d'un paiement de salaire et ne peut être modifiée.";
-  return isPaidOut({ status, treasuryId })
+  return isPaidOut({ status, treasuryId, out })
     ? 'Cette avance est déjà sortie en caisse et ne peut être modifiée. Annulez-la pour la retirer.'
     : undefined;
 }
@@ -67,10 +66,10 @@ export function advanceLock({ status, treasuryId }: SalaryAdvance): string | und
 export function advanceRefusal(
   { date, amount, status, treasuryId }: AdvanceForm,
   treasuries: readonly Pick<Treasury, 'id' | 'balance'>[],
-  stored?: SalaryAdvance,
+  stored?: PaidAdvance,
 ): string | undefined {
   const lock = stored && advanceLock(stored);
-  if (lock && !(isPaidOut(stored) && status === 'cancelled')) return lock;
+  if (lock && (status !== 'cancelled' || stored.status === 'deducted')) return lock;
   if (!date) return 'Date requise';
   if (!(Number(amount) > 0)) return 'Montant doit être > 0';
   if (status !== 'cancelled' && !treasuryId) return 'Veuillez sélectionner une caisse';
@@ -97,16 +96,21 @@ export async function giveAdvance(
   press: Press,
 ): Promise<boolean | undefined> {
   if (!begun) await checkForm(form, treasuries);
-  const marker = lireEcriture(ADVANCE, employee.id);
-  const earlier = marker?.extra?.requetes as AdvanceEntry | undefined;
-  if (marker && hasLeft(marker) && earlier?.advance) {
-    const madeBy = ({ createdAt }: SalaryAdvance) => entrySentAt<AdvanceEntry>(marker, createdAt)?.advance;
-    await readBegun(ADVANCE, employee.id, () => readAdvance(advanceId(marker)), madeBy);
-  }
-  return isWanted(press) ? writeAdvance(press, begun ?? advanceEntry(form, employee)) : undefined;
+  if (!isWanted(press)) return undefined;
+  const { make, stored, ...made } = madeRecord<SalaryAdvance>('salary_advances', 'avance', advanceId);
+  return writeEntry(press, ADVANCE, employee.id, {
+    entry: begun ?? advanceEntry(form, employee),
+    ...made,
+    steps({ advance, cash }, recorded) {
+      if (recorded.length > 0 && !isAsMade(stored(), advance)) {
+        giveUp(ADVANCE, employee.id, stored() ? MSG_CHANGED : MSG_GONE);
+      }
+      return [make(advance), moveCash(cash, advanceId)];
+    },
+  });
 }
 
-async function checkForm(form: AdvanceForm, treasuries: readonly Treasury[], stored?: SalaryAdvance): Promise<void> {
+async function checkForm(form: AdvanceForm, treasuries: readonly Treasury[], stored?: PaidAdvance): Promise<void> {
   const { status, treasuryId, amount } = form;
   const refusal =
     advanceRefusal(form, treasuries, stored) ??
@@ -140,47 +144,11 @@ function payOut({ amount, reason, treasuryId }: AdvanceForm, employee: Employee)
   return { treasuryId, type: 'out', amount: Number(amount), description };
 }
 
-const advanceId = ({ id }: Pick<MarqueEcriture, 'id'>): string => `ADV${id}`;
+/** It may have been cancelled or changed before it was paid: the money must stay where it is. */
+const isAsMade = (stored: SalaryAdvance | null, { status, amount }: AdvanceEntry['advance']): boolean =>
+  stored !== null && [status, 'deducted'].includes(stored.status) && sameAmount(toNumber(stored.amount), amount);
 
-/** What an entry makes of an advance. */
-interface MadeAdvance {
-  amount: number;
-  status?: unknown;
-}
-
-/**
- * Before an entry is finished: its advance may have been cancelled or changed since, and the money must stay where it is. Gives
- * the advance as it is stored now.
- */
-async function readBegun(
-  type: string,
-  id: string,
-  read: () => Promise<SalaryAdvance | null>,
-  madeBy: (stored: SalaryAdvance) => MadeAdvance | undefined,
-): Promise<SalaryAdvance | null> {
-  // As of the question: the advance may be made while the answer travels, which knows nothing of it.
-  const wasMade = (lireEcriture(type, id)?.etapes.length ?? 0) > 0;
-  const stored = await read().catch(() => {
-    throw new Error(MSG_STEP_UNVERIFIABLE);
-  });
-  const isMade = wasMade || (type === ADVANCE && stored);
-  if (!isMade || (stored && isAsMade(stored, madeBy(stored)))) return stored;
-  oublierEcriture(type, id);
-  throw new Error(stored ? 'Cette avance a changé depuis : rien n’a été envoyé.' : MSG_GONE);
-}
-
-const isAsMade = ({ status, amount }: SalaryAdvance, made: MadeAdvance | undefined): boolean =>
-  made !== undefined && (status === made.status || status === 'deducted') && sameAmount(toNumber(amount), made.amount);
-
-const { make, ...made } = madeRecord('salary_advances', 'avance', advanceId);
-
-/** Gives false when an earlier entry was finished in place of this one. */
-const writeAdvance = (press: Press, entry: AdvanceEntry): Promise<boolean> =>
-  writeEntry(press, ADVANCE, entry.advance.employeeId, {
-    entry,
-    ...made,
-    steps: ({ advance, cash }) => [make(advance), moveCash(cash, advanceId)],
-  });
+const MSG_CHANGED = 'Cette avance a changé depuis : rien n’a été envoyé.';
 
 // ---------- A change ----------
 
@@ -193,73 +161,79 @@ export async function changeAdvance(
   press: Press,
 ): Promise<boolean | undefined> {
   const { id } = advance;
-  if (begun) {
-    const isCancelled = begun.advance.status === 'cancelled';
-    const read = () => (isCancelled ? readAdvance(id) : readAsPaid(id));
-    const stored = await readBegun(ADVANCE_CHANGE, id, read, () => begun.advance);
-    if (stored?.status === 'deducted') {
-      oublierEcriture(ADVANCE_CHANGE, id);
-      throw new Error(advanceLock(stored));
-    }
-    // Still to be cancelled: its money may have left since that was first tried.
-    const isOpen = stored && isPaidOut(stored) && isCancelled;
-    const change = isOpen ? { ...begun, cash: await payBack(stored, employee) } : begun;
-    return isWanted(press) ? writeAdvanceChange(press, id, change) : undefined;
-  }
-  const refusal = advanceRefusal(form, treasuries, advance);
+  const change = begun ?? (await advanceChange(form, advance, employee, treasuries));
+  if (!isWanted(press)) return undefined;
+  /** As the question what became of earlier presses has found it. */
+  let now: PaidAdvance | null | undefined;
+  return writeEntry(press, ADVANCE_CHANGE, id, {
+    entry: change,
+    async find({ extra }: MarqueEcriture) {
+      const { cash } = (extra?.requetes ?? change) as AdvanceChange;
+      const isMoved = cash ? await mouvementDocumentEnregistre(id, cash.type, cash.amount, cash.before) : false;
+      // Read last, so that it knows of the money that was found.
+      now = await readAdvance(id);
+      if (isMoved === null) return null;
+      return isMoved ? [CASH] : [];
+    },
+    steps(begun, recorded) {
+      const refusal = now !== undefined && begunRefusal(begun, now, recorded);
+      if (refusal) giveUp(ADVANCE_CHANGE, id, refusal);
+      return changeSteps(id, begun);
+    },
+  });
+}
+
+async function advanceChange(
+  form: AdvanceForm,
+  shown: SalaryAdvance,
+  employee: Employee,
+  treasuries: readonly Treasury[],
+): Promise<AdvanceChange> {
+  const refusal = advanceRefusal(form, treasuries, shown);
   if (refusal) throw new Error(refusal);
-  const stored = await readAsPaid(id).catch(() => {
+  const { id } = shown;
+  const stored = await readAdvance(id).catch(() => {
     throw unreadable(ADVANCE_CHANGE, id);
   });
   if (!stored) throw new Error(MSG_GONE);
   const isTaken = isBeingDeducted('salary_advances', stored);
   await checkForm(form, treasuries, isTaken ? { ...stored, status: 'deducted' } : stored);
-  const change = await advanceChange(form, stored, employee);
-  return isWanted(press) ? writeAdvanceChange(press, id, change) : undefined;
-}
 
-async function advanceChange(form: AdvanceForm, stored: SalaryAdvance, employee: Employee): Promise<AdvanceChange> {
   const { date, status } = form;
   const treasuryId = status === 'cancelled' ? null : form.treasuryId;
   const advance = { date, amount: Number(form.amount), reason: form.reason.trim() || null, status, treasuryId };
-  if (status !== 'approved') return { advance, cash: await payBack(stored, employee) };
-  const cash = payOut(form, employee);
-  return { advance, cash: { ...cash, before: await countMoves(stored.id, cash) } };
+  const cash = status === 'approved' ? payOut(form, employee) : payBack(stored, employee);
+  if (!cash) return { advance };
+  const before = await repereMouvementDocument(id, cash.type, cash.amount);
+  if (!before) throw unreadable(ADVANCE_CHANGE, id);
+  return { advance, cash: { ...cash, before } };
 }
 
-/** What comes back when an advance is cancelled: nothing when the money has never left. */
-async function payBack(stored: SalaryAdvance, employee: Employee): Promise<AdvanceChange['cash']> {
-  if (!isPaidOut(stored)) return undefined;
-  const first = lireEcriture(ADVANCE, stored.employeeId);
-  if (first && advanceId(first) === stored.id && isTravelling(first)) throw unreadable(ADVANCE_CHANGE, stored.id);
-  const amount = toNumber(stored.amount);
-  const [out, back] = [
-    await countMoves(stored.id, { type: 'out', amount }),
-    await countMoves(stored.id, { type: 'in', amount }),
-  ];
-  // The office may pay out under other ids than those by which this phone knows an advance: it counts as paid once approved.
-  const isFromPhone = /^ADV[0-9a-f]{20}$/.test(stored.id);
-  if (isFromPhone && out.n <= back.n) return undefined;
-  const description = `Annulation avance employé: ${employeeName(employee)}`;
-  return { treasuryId: stored.treasuryId!, type: 'in', amount, description, before: back };
+const payBack = ({ out }: PaidAdvance, employee: Employee): CashMove | undefined =>
+  out && { ...out, type: 'in', description: `Annulation avance employé: ${employeeName(employee)}` };
+
+/** Why a change that was begun is not finished, if anything: others may have changed the advance since, or moved its money. */
+function begunRefusal(
+  { advance, cash }: AdvanceChange,
+  now: PaidAdvance | null,
+  recorded: readonly string[],
+): string | undefined {
+  if (!now) return MSG_GONE;
+  // Its money stays with the employee, whose salary was cut.
+  if (now.status === 'deducted') return advanceLock(now);
+  const isOut = now.out !== undefined;
+  const isAsLeft =
+    cash?.type === 'out'
+      ? isOut === recorded.includes(CASH)
+      : now.status === advance.status || (recorded.length === 0 && isOut === Boolean(cash));
+  return isAsLeft ? undefined : MSG_CHANGED;
 }
 
-const writeAdvanceChange = (press: Press, id: string, change: AdvanceChange): Promise<boolean> =>
-  writeEntry(press, ADVANCE_CHANGE, id, {
-    entry: change,
-    async find({ extra }) {
-      const { cash } = (extra?.requetes ?? change) as AdvanceChange;
-      if (!cash) return [];
-      const isMoved = await mouvementDocumentEnregistre(id, cash.type, cash.amount, cash.before);
-      if (isMoved === null) return null;
-      return isMoved ? [CASH] : [];
-    },
-    steps({ advance, cash }) {
-      const record = changeRecord('avance', 'salary_advances', id, () => advance);
-      if (!cash) return [record];
-      const { before: _, ...move } = cash;
-      const movement = moveCash(move, () => id);
-      // Were the cash refused to an advance that is approved already, its cancellation would bring back what has never left.
-      return cash.type === 'out' ? [movement, record] : [record, movement];
-    },
-  });
+function changeSteps(id: string, { advance, cash }: AdvanceChange): Step[] {
+  const record = changeRecord('avance', 'salary_advances', id, () => advance);
+  if (!cash) return [record];
+  const { before: _, ...move } = cash;
+  const movement = moveCash(move, () => id);
+  // Were the cash refused to an advance that is approved already, its cancellation would bring back what has never left.
+  return cash.type === 'out' ? [movement, record] : [record, movement];
+}

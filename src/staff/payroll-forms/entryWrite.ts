@@ -2,7 +2,7 @@
  * What advances and payslips have in common: an entry is a record, the money that moves with it, and what follows. A part that
  * was begun is finished before anything else is written, however long that takes.
  */
-import { type MarqueEcriture, oublierEcriture, sameJson } from '../../journal/marker';
+import { lireEcriture, type MarqueEcriture, oublierEcriture, sameJson } from '../../journal/marker';
 import { MSG_ETAT_SERVEUR_ILLISIBLE, NothingSent } from '../../journal/record';
 import {
   ErreurEtapes,
@@ -14,11 +14,12 @@ import {
   texteEtapesFaites,
 } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
-import { documentPresent, readStored } from '../../journal/verifierEnregistrement';
 import { recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
 import { mouvementDeDocumentExiste } from '../../treasury/earlierEntries';
 import { treasuryOperation } from '../../treasury/treasuryWrites';
+import { readLive } from '../payroll/payrollReads';
+import type { PayrollRecord } from '../payroll/payrollRecords';
 
 /** Names an entry that does not say what it was. */
 export const EARLIER_ENTRY = 'Saisie précédente';
@@ -41,7 +42,7 @@ export const unreadable = (type: string, id: string): Error =>
 
 /**
  * Records an entry, or finishes the one that was begun before it: gives false when that was another. Fails with the sentence to
- * show.
+ * show. `write.steps` is told all that is recorded of it.
  */
 export async function writeEntry<E>(press: Press, type: string, id: string, write: StepsWrite<E>): Promise<boolean> {
   let finished = write.entry;
@@ -49,12 +50,9 @@ export async function writeEntry<E>(press: Press, type: string, id: string, writ
     await recordSteps<E>(press, type, id, {
       ...write,
       steps(begun, found) {
-        if (isOlderPlan(begun)) {
-          oublierEcriture(type, id);
-          throw new Error(MSG_PERHAPS_HALF_DONE);
-        }
+        if (isOlderPlan(begun)) giveUp(type, id, MSG_PERHAPS_HALF_DONE);
         finished = begun;
-        return write.steps(begun, found);
+        return write.steps(begun, [...found, ...(lireEcriture(type, id)?.etapes ?? [])]);
       },
     });
   } catch (error) {
@@ -67,6 +65,12 @@ export async function writeEntry<E>(press: Press, type: string, id: string, writ
     );
   }
   return sameJson(finished, write.entry);
+}
+
+/** What was begun can make no sense any more: the next press begins anew. */
+export function giveUp(type: string, id: string, reason: string): never {
+  oublierEcriture(type, id);
+  throw new Error(reason);
 }
 
 /** Before its last update the application kept the requests of an entry, of which it cannot tell any more what they were for. */
@@ -86,24 +90,30 @@ export interface CashMove {
 
 type IdOf = (marker: MarqueEcriture) => string;
 
-/** What an entry makes anew: a record, by the step `name`, and the money that leaves for it. */
-export const madeRecord = (collection: string, name: string, idOf: IdOf) => ({
-  async find(marker: MarqueEcriture): Promise<string[] | null> {
-    const id = idOf(marker);
-    const held = await Promise.all([documentPresent(collection, id), mouvementDeDocumentExiste(id)]);
-    return held.includes(null) ? null : [name, CASH].filter((_, index) => held[index]);
-  },
-  sentAt: async (marker: MarqueEcriture): Promise<unknown> => (await readStored(collection, idOf(marker)))?.createdAt,
-  make: (record: object): Step => ({
-    name,
-    send: (idempotencyKey, marker) =>
-      apiRequest(`/${collection}`, {
-        method: 'POST',
-        idempotencyKey,
-        body: { id: idOf(marker), ...record, createdAt: marker.date, updatedAt: marker.date },
-      }),
-  }),
-});
+/** One press that makes a record anew, by the step `name`, and pays for it. */
+export function madeRecord<T extends PayrollRecord>(collection: string, name: string, idOf: IdOf) {
+  let stored: T | null = null;
+  return {
+    /** As the question what became of earlier presses has found it. */
+    stored: () => stored,
+    async find(marker: MarqueEcriture): Promise<string[] | null> {
+      const id = idOf(marker);
+      const [record, isPaid] = await Promise.all([readLive<T>(collection, id), mouvementDeDocumentExiste(id)]);
+      stored = record;
+      return isPaid === null ? null : [...(record ? [name] : []), ...(isPaid ? [CASH] : [])];
+    },
+    sentAt: async (): Promise<unknown> => stored?.createdAt,
+    make: (record: object): Step => ({
+      name,
+      send: (idempotencyKey, marker) =>
+        apiRequest(`/${collection}`, {
+          method: 'POST',
+          idempotencyKey,
+          body: { id: idOf(marker), ...record, createdAt: marker.date, updatedAt: marker.date },
+        }),
+    }),
+  };
+}
 
 /** Changes a stored record. Nothing tells one change from another. */
 export const changeRecord = (

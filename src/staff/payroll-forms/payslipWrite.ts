@@ -1,4 +1,4 @@
-import { isTravelling, lireEcriture, type MarqueEcriture, oublierEcriture } from '../../journal/marker';
+import { isTravelling, lireEcriture, type MarqueEcriture } from '../../journal/marker';
 import { ErreurEtapes, repriseEnAttente, type Step } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
 import { sameAmount, toNumber } from '../../kit/cents';
@@ -12,7 +12,17 @@ import { currencyOf, employeeName } from '../employeeRecord';
 import { withoutCancelled } from '../payroll/cancelledPayslips';
 import type { EmployeePay } from '../payroll/payrollReads';
 import { type PayrollLists, paymentMonth, type SalaryPayment, sumOf } from '../payroll/payrollRecords';
-import { CASH, changeRecord, isWanted, MSG_GONE, madeRecord, moveCash, unreadable, writeEntry } from './entryWrite';
+import {
+  CASH,
+  changeRecord,
+  giveUp,
+  isWanted,
+  MSG_GONE,
+  madeRecord,
+  moveCash,
+  unreadable,
+  writeEntry,
+} from './entryWrite';
 import {
   MSG_NET_ABOVE_BALANCE,
   type PayslipFigures,
@@ -77,13 +87,10 @@ export async function paySalary(
   const shown = begun ? undefined : figuresOf(pay);
   // Before the read: that shows what the phone has paid which held the lock until now.
   await checkLock(PAYSLIP_LOCK, id);
-  // As of the question: the payslip may be made while the answer travels, which knows nothing of it.
-  const wasMade = lireEcriture(PAYSLIP, id)?.etapes.includes('fiche') ?? false;
   const now = await refresh();
   if (!now) throw unreadable(PAYSLIP, id);
   if (!isWanted(press)) return undefined;
   const lists = withoutCancelled(now.lists);
-  checkMonth(lists.payments, id, begun?.payslip.period ?? form.period, wasMade);
   if (begun) return writePayslip(press, begun, lists);
 
   const figures = figuresOf(now);
@@ -134,40 +141,25 @@ export async function isUnpaid(payslip: Pick<SalaryPayment, 'id' | 'employeeId'>
   return isFromPhone(payslip) && !isOnItsWay && (await mouvementDeDocumentExiste(payslip.id)) === false;
 }
 
-/**
- * Before each press, also one that finishes an entry: fails when the month is paid. `payments`: the employee's live ones, read
- * after the press; they hold the payslip that was begun when it `wasMade` before.
- */
-function checkMonth(payments: readonly SalaryPayment[], employeeId: string, period: string, wasMade: boolean): void {
-  // As it stands now: another press may have ended during the read.
-  const marker = lireEcriture(PAYSLIP, employeeId);
-  const own = marker && payments.find(({ id }) => id === payslipId(marker));
-  if (marker && wasMade && !own) {
-    oublierEcriture(PAYSLIP, employeeId);
-    throw new Error(MSG_GONE);
-  }
-  if (marker?.etapes.includes(CASH)) return;
-  // An earlier entry that has arrived late would be finished first: its month must not be paid either.
-  const months = [period, own && paymentMonth(own)];
-  const other = payments.find((payment) => payment !== own && months.includes(paymentMonth(payment)));
-  if (other) throw new Error(`Une fiche de paie existe déjà pour ${paymentMonth(other)}.`);
-}
-
-const { make, ...made } = madeRecord('salary_payments', 'fiche', payslipId);
-
 /** `lists`: as they stand now. Gives false when an earlier entry was finished in place of this one. */
 async function writePayslip(press: Press, entry: PayslipEntry, lists: PayrollLists): Promise<boolean> {
   const { employeeId } = entry.payslip;
+  const { make, stored, ...made } = madeRecord<SalaryPayment>('salary_payments', 'fiche', payslipId);
   let isOutdated = false;
   try {
     const isThis = await writeEntry(press, PAYSLIP, employeeId, {
       entry,
       ...made,
-      steps(begun, found) {
+      steps(begun, recorded) {
+        if (recorded.length > 0 && !stored()) giveUp(PAYSLIP, employeeId, MSG_GONE);
         const marker = lireEcriture(PAYSLIP, employeeId);
-        isOutdated = !isStillDue(begun, lists, marker && payslipId(marker));
-        if (!isOutdated) return payslipSteps(begun);
-        if (found.length > 0 || marker?.etapes.length) throw new Error(MSG_DEDUCTIONS_CHANGED);
+        const ownId = marker && payslipId(marker);
+        const { period } = begun.payslip;
+        const isPaid = lists.payments.some((payment) => payment.id !== ownId && paymentMonth(payment) === period);
+        if (isPaid && !recorded.includes(CASH)) throw new Error(`Une fiche de paie existe déjà pour ${period}.`);
+        isOutdated = !isStillDue(begun, lists, ownId);
+        if (!isOutdated) return [make(begun.payslip), ...stepsAfter(begun)];
+        if (recorded.length > 0) throw new Error(MSG_DEDUCTIONS_CHANGED);
         // It has never arrived: without a step nothing leaves, and the sheet begins anew.
         return [];
       },
@@ -204,7 +196,8 @@ function isStillDue(
   );
 }
 
-function payslipSteps({ payslip, employeeName, ties }: PayslipEntry): Step[] {
+/** What follows the record. */
+function stepsAfter({ payslip, employeeName, ties }: PayslipEntry): Step[] {
   const { netAmount: amount, treasuryId, period } = payslip;
   const tie = (prefix: string, collection: keyof PayslipTies, fields: object = {}) =>
     ties[collection].map((id) =>
@@ -215,7 +208,6 @@ function payslipSteps({ payslip, employeeName, ties }: PayslipEntry): Step[] {
     );
   const cash = { treasuryId, type: 'out', amount, description: `Salaire ${period}: ${employeeName}` } as const;
   return [
-    make(payslip),
     ...(amount > 0 ? [moveCash(cash, payslipId)] : []),
     ...tie('adv', 'salary_advances', { status: 'deducted' }),
     ...tie('abs', 'absences'),

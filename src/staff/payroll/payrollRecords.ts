@@ -6,7 +6,7 @@ import { roundToCent, toNumber } from '../../kit/cents';
 import type { Tone } from '../../kit/colors';
 import { TRANSPORT_ALLOWANCE } from '../../kit/homonyms';
 
-interface PayrollRecord {
+export interface PayrollRecord {
   id: string;
   employeeId: string;
   /** ISO times of the phone's clock. */
