@@ -96,9 +96,12 @@ describe('an advance', () => {
   test('stays while a payslip that has deducted it waits to be finished', async () => {
     const { business, advance, change, advances, pay } = payer;
     await advance('E10');
+    const cancel = () => change(advances('E10')[0]!, { status: 'cancelled' });
+    business.levers.loseNextAnswer({ method: 'PATCH', path: '/salary_advances', after: false });
+    await expect(cancel()).rejects.toThrow('peut-être');
     business.levers.refuseNext({ path: 'treasury-movement', error: 'La caisse est fermée.' });
     await expect(pay('E10')).rejects.toThrow('La caisse est fermée.');
-    await expect(change(advances('E10')[0]!, { status: 'cancelled' })).rejects.toThrow("déjà déduite d'un paiement");
+    await expect(cancel()).rejects.toThrow("déjà déduite d'un paiement");
     expect(await pay('E10')).toBe(true);
     expect(contradictions(business)).toEqual([]);
   });

@@ -161,6 +161,7 @@ export async function changeAdvance(
   press: Press,
 ): Promise<boolean | undefined> {
   const { id } = advance;
+  if (isBeingDeducted('salary_advances', advance)) throw new Error(advanceLock({ ...advance, status: 'deducted' }));
   const change = begun ?? (await advanceChange(form, advance, employee, treasuries));
   if (!isWanted(press)) return undefined;
   /** As the question what became of earlier presses has found it. */
@@ -196,8 +197,7 @@ async function advanceChange(
     throw unreadable(ADVANCE_CHANGE, id);
   });
   if (!stored) throw new Error(MSG_GONE);
-  const isTaken = isBeingDeducted('salary_advances', stored);
-  await checkForm(form, treasuries, isTaken ? { ...stored, status: 'deducted' } : stored);
+  await checkForm(form, treasuries, stored);
 
   const { date, status } = form;
   const treasuryId = status === 'cancelled' ? null : form.treasuryId;
