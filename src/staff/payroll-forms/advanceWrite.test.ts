@@ -61,7 +61,10 @@ describe('an advance', () => {
     await expect(change(pending, {})).rejects.toThrow('Elle n’existe plus');
   });
 
-  test('whose cancellation had to wait brings the money back that has left meanwhile', async () => {
+  test.each([
+    ['is lost', {}],
+    ['arrives later still', { status: 'cancelled', treasuryId: null }],
+  ])('whose cancellation %s brings the money back that has left meanwhile', async (_, late) => {
     const { business, advance, change, advances, balance } = payer;
     business.levers.refuseNext({ path: 'treasury-movement', error: 'La caisse est fermée.' });
     await expect(advance('E10')).rejects.toThrow('La caisse est fermée.');
@@ -71,6 +74,7 @@ describe('an advance', () => {
     // "Reprendre", for both.
     expect(await advance('E10')).toBe(true);
     expect(balance()).toBe(1_597_097);
+    business.collection('salary_advances').update(given!.id, late);
     await expect(change(given!, {})).rejects.toThrow('Cette avance a changé depuis : rien n’a été envoyé.');
     expect(await change(given!, { status: 'cancelled' })).toBe(true);
     expect(balance()).toBe(1_647_097);

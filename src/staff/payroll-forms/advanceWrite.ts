@@ -213,20 +213,17 @@ const payBack = ({ out }: PaidAdvance, employee: Employee): CashMove | undefined
   out && { ...out, type: 'in', description: `Annulation avance employé: ${employeeName(employee)}` };
 
 /** Why a change that was begun is not finished, if anything: others may have changed the advance since, or moved its money. */
-function begunRefusal(
-  { advance, cash }: AdvanceChange,
-  now: PaidAdvance | null,
-  recorded: readonly string[],
-): string | undefined {
+function begunRefusal(change: AdvanceChange, now: PaidAdvance | null, recorded: readonly string[]): string | undefined {
   if (!now) return MSG_GONE;
   // Its money stays with the employee, whose salary was cut.
   if (now.status === 'deducted') return advanceLock(now);
-  const isOut = now.out !== undefined;
-  const isAsLeft =
-    cash?.type === 'out'
-      ? isOut === recorded.includes(CASH)
-      : now.status === advance.status || (recorded.length === 0 && isOut === Boolean(cash));
-  return isAsLeft ? undefined : MSG_CHANGED;
+  return isAsLeft(change, now, recorded) ? undefined : MSG_CHANGED;
+}
+
+function isAsLeft({ advance, cash }: AdvanceChange, { status, out }: PaidAdvance, recorded: readonly string[]): boolean {
+  if (!cash) return !out;
+  if (cash.type === 'in') return status === advance.status || (recorded.length === 0 && out !== undefined);
+  return (out !== undefined) === recorded.includes(CASH);
 }
 
 function changeSteps(id: string, { advance, cash }: AdvanceChange): Step[] {
