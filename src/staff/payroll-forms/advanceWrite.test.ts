@@ -128,9 +128,10 @@ describe('an advance', () => {
   });
 
   test.each([
-    ['approved', { status: 'approved', treasuryId: 'T12' }, 'a changé depuis'],
-    ['deleted', { deletedAt: '2027-01-04' }, 'Elle n’existe plus'],
-  ])('that the office has %s since its approval was begun is not paid out here', async (_, fields, refusal) => {
+    ['approved', { status: 'approved', treasuryId: 'T12' }, [], 'a changé depuis'],
+    ['paid from another cash box', { status: 'approved', treasuryId: 'T1' }, ['T1'], 'a changé depuis'],
+    ['deleted', { deletedAt: '2027-01-04' }, [], 'Elle n’existe plus'],
+  ])('that the office has %s since its approval was begun is not paid out here', async (_, fields, paid, refusal) => {
     const { business, change, advances, balance } = payer;
     const { changeNextAnswer, forget, loseNextAnswer, refuseNext } = business.levers;
     const pending = advances('E1').find(({ id }) => id === 'ADV-103')!;
@@ -144,6 +145,9 @@ describe('an advance', () => {
     forget();
     await payer.phone.advance(HOUR);
     business.collection('salary_advances').update('ADV-103', fields);
+    const cash = { documentId: 'ADV-103', type: 'out', amount: pending.amount };
+    for (const treasuryId of paid)
+      business.collection('treasury_movements').insert({ id: 'TM-1', treasuryId, ...cash });
     await expect(change(pending, {})).rejects.toThrow(refusal);
     expect(balance()).toBe(1_647_097);
   });

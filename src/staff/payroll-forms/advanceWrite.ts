@@ -220,10 +220,14 @@ function begunRefusal(change: AdvanceChange, now: PaidAdvance | null, recorded: 
   return isAsLeft(change, now, recorded) ? undefined : MSG_CHANGED;
 }
 
-function isAsLeft({ advance, cash }: AdvanceChange, { status, out }: PaidAdvance, recorded: readonly string[]): boolean {
+function isAsLeft(
+  { advance, cash }: AdvanceChange,
+  { status, out }: PaidAdvance,
+  recorded: readonly string[],
+): boolean {
   if (!cash) return !out;
   if (cash.type === 'in') return status === advance.status || (recorded.length === 0 && out !== undefined);
-  return (out !== undefined) === recorded.includes(CASH);
+  return out?.treasuryId === (recorded.includes(CASH) ? cash.treasuryId : undefined);
 }
 
 function changeSteps(id: string, { advance, cash }: AdvanceChange): Step[] {
