@@ -75,7 +75,7 @@ describe('an advance', () => {
     expect(await advance('E10')).toBe(true);
     expect(balance()).toBe(1_597_097);
     business.collection('salary_advances').update(given!.id, late);
-    await expect(change(given!, {})).rejects.toThrow('Cette avance a changé depuis : rien n’a été envoyé.');
+    await expect(change(given!, {})).rejects.toThrow('Annulez-la pour la retirer.');
     expect(await change(given!, { status: 'cancelled' })).toBe(true);
     expect(balance()).toBe(1_647_097);
     expect(contradictions(business)).toEqual([]);
@@ -128,8 +128,8 @@ describe('an advance', () => {
   });
 
   test.each([
-    ['approved', { status: 'approved', treasuryId: 'T12' }, [], 'a changé depuis'],
-    ['paid from another cash box', { status: 'approved', treasuryId: 'T1' }, ['T1'], 'a changé depuis'],
+    ['approved', { status: 'approved', treasuryId: 'T12' }, [], 'sortie en caisse'],
+    ['paid from another cash box', { status: 'approved', treasuryId: 'T1' }, ['T1'], 'sortie en caisse'],
     ['deleted', { deletedAt: '2027-01-04' }, [], 'Elle n’existe plus'],
   ])('that the office has %s since its approval was begun is not paid out here', async (_, fields, paid, refusal) => {
     const { business, change, advances, balance } = payer;

@@ -215,9 +215,7 @@ const payBack = ({ out }: PaidAdvance, employee: Employee): CashMove | undefined
 /** Why a change that was begun is not finished, if anything: others may have changed the advance since, or moved its money. */
 function begunRefusal(change: AdvanceChange, now: PaidAdvance | null, recorded: readonly string[]): string | undefined {
   if (!now) return MSG_GONE;
-  // Its money stays with the employee, whose salary was cut.
-  if (now.status === 'deducted') return advanceLock(now);
-  return isAsLeft(change, now, recorded) ? undefined : MSG_CHANGED;
+  return isAsLeft(change, now, recorded) ? undefined : (advanceLock(now) ?? MSG_CHANGED);
 }
 
 function isAsLeft(
@@ -225,6 +223,8 @@ function isAsLeft(
   { status, out }: PaidAdvance,
   recorded: readonly string[],
 ): boolean {
+  // The money stays with the employee, whose salary was cut.
+  if (status === 'deducted') return false;
   if (!cash) return !out;
   if (cash.type === 'in') return status === advance.status || (recorded.length === 0 && out !== undefined);
   return out?.treasuryId === (recorded.includes(CASH) ? cash.treasuryId : undefined);
