@@ -130,6 +130,7 @@ describe('an advance', () => {
   test.each([
     ['approved', { status: 'approved', treasuryId: 'T12' }, [], 'sortie en caisse'],
     ['paid from another cash box', { status: 'approved', treasuryId: 'T1' }, ['T1'], 'sortie en caisse'],
+    ['cancelled', { status: 'cancelled', treasuryId: null }, [], 'a changé depuis'],
     ['deleted', { deletedAt: '2027-01-04' }, [], 'Elle n’existe plus'],
   ])('that the office has %s since its approval was begun is not paid out here', async (_, fields, paid, refusal) => {
     const { business, change, advances, balance } = payer;

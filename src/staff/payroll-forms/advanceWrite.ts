@@ -45,6 +45,8 @@ export interface AdvanceEntry {
 export interface AdvanceChange {
   /** The fields that it takes, but for the time. */
   advance: { amount: number; [field: string]: unknown };
+  /** Its status before. */
+  from: SalaryAdvance['status'];
   /** The money that moves with it, and how often it had moved before. */
   cash?: CashMove & { before: RepereCompte };
 }
@@ -203,10 +205,11 @@ async function advanceChange(
   const treasuryId = status === 'cancelled' ? null : form.treasuryId;
   const advance = { date, amount: Number(form.amount), reason: form.reason.trim() || null, status, treasuryId };
   const cash = status === 'approved' ? payOut(form, employee) : payBack(stored, employee);
-  if (!cash) return { advance };
+  const from = stored.status;
+  if (!cash) return { advance, from };
   const before = await repereMouvementDocument(id, cash.type, cash.amount);
   if (!before) throw unreadable(ADVANCE_CHANGE, id);
-  return { advance, cash: { ...cash, before } };
+  return { advance, from, cash: { ...cash, before } };
 }
 
 const payBack = ({ out }: PaidAdvance, employee: Employee): CashMove | undefined =>
@@ -219,15 +222,15 @@ function begunRefusal(change: AdvanceChange, now: PaidAdvance | null, recorded: 
 }
 
 function isAsLeft(
-  { advance, cash }: AdvanceChange,
+  { advance, from, cash }: AdvanceChange,
   { status, out }: PaidAdvance,
   recorded: readonly string[],
 ): boolean {
   // The money stays with the employee, whose salary was cut.
   if (status === 'deducted') return false;
-  if (!cash) return !out;
-  if (cash.type === 'in') return status === advance.status || (recorded.length === 0 && out !== undefined);
-  return out?.treasuryId === (recorded.includes(CASH) ? cash.treasuryId : undefined);
+  if (cash?.type === 'in') return status === advance.status || (recorded.length === 0 && out !== undefined);
+  if (cash && recorded.includes(CASH)) return out?.treasuryId === cash.treasuryId;
+  return !out && (status === from || (!cash && status === advance.status));
 }
 
 function changeSteps(id: string, { advance, cash }: AdvanceChange): Step[] {
