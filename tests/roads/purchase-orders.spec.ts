@@ -2,7 +2,7 @@ import { expect, type Page } from '@playwright/test';
 import type { Business } from '../../dev-server/core';
 import type { PurchaseOrder } from '../../src/purchasing/purchaseOrder';
 import { sheet, tap } from './hands';
-import { test } from './practice';
+import { holdAnswers, test } from './practice';
 
 const quantity = (page: Page, value: number) => sheet(page).getByLabel('Quantité').fill(String(value));
 const orders = (business: Business) => business.records('purchase_orders') as unknown as PurchaseOrder[];
@@ -150,10 +150,12 @@ test('an order whose answer is lost is there once, and its user learns that it h
 });
 
 test('whoever orders again after the application was ended hears of the order that he had sent', async ({
+  page,
   openPhone,
   practice: { business },
 }) => {
-  const page = await openPhone({ username: 'admin', path: `${BREWERY}?action=new-order` });
+  const hold = await holdAnswers(page, business);
+  await openPhone({ username: 'admin', path: `${BREWERY}?action=new-order` });
   await sheet(page).getByLabel('Réception prévue').fill('2027-01-11');
   await tap(page, 'Ajouter un article');
   await add(page, /^Sirop/, undefined, 5);
@@ -162,9 +164,16 @@ test('whoever orders again after the application was ended hears of the order th
   const before = orders(business).length;
   await tap(page, 'Créer le BC');
   await expect.poll(() => orders(business).length).toBe(before + 1);
+  const release = hold('GET', `/api/purchase_orders/${lastOrder(business).id}`);
   await page.reload();
   await page.getByRole('tab', { name: /Commandes/ }).click();
   await page.getByRole('button', { name: 'Nouveau bon de commande' }).click();
+  await tap(page, 'Ajouter un article');
+  await add(page, /^Sirop/, undefined, 5);
+  await tap(page, 'Fermer la recherche');
+  await tap(page, 'Créer le BC');
+  await expect(sheet(page)).toContainText('La date prévue de réception est requise');
+  release();
   await expect(sheet(page)).toContainText(
     `Votre bon ${lastOrder(business).number}, envoyé plus tôt, est bien enregistré`,
   );

@@ -41,8 +41,12 @@ export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Ope
   const [isAsking, setIsAsking] = useState(false);
   const offline = press.sends.isInDoubt() ? MSG_VERIFICATION_IMPOSSIBLE : msgOffline(isNew);
 
-  const { showAlert } = guard;
+  const { alert, showAlert } = guard;
   useEffect(() => form.entry.subscribe(() => say(undefined)), [form]);
+  // News of an order comes before why a command was refused.
+  useEffect(() => {
+    if (alert) say(undefined);
+  }, [alert]);
   const isBusy = useLatest(guard.busy);
   useEffect(() => {
     let isOpen = true;
@@ -88,7 +92,7 @@ export function usePurchaseForm(opened: OpenedOrder, { onClose, onSuccess }: Ope
     isSending: guard.busy || underWay > 0,
     busy: guard.busy,
     online,
-    alert: online ? (refusal ?? guard.alert) : offline,
+    alert: online ? (refusal ?? alert) : offline,
     say,
     /** Reads all lists again. */
     reload() {
