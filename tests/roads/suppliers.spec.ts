@@ -20,6 +20,8 @@ const named = (business: Business, name: string) =>
 
 const fillNew = async (page: Page) => {
   await tap(page, 'Nouveau fournisseur');
+  // The sheet puts its user there once it is at rest, and no finger reaches a field before.
+  await expect(page.getByRole('textbox', { name: 'Nom', exact: true })).toBeFocused();
   await fill(page, 'Nom', 'Cidrerie Ambositra');
   await fill(page, 'Email', 'cidre@ambositra.example');
   await fill(page, 'Téléphone', '034 55 666 77');
