@@ -276,7 +276,7 @@ describe('a plan of several requests', () => {
       server.arrive();
       return post(...request);
     };
-    expect(await record(other)).toMatch(/Déjà enregistré|Réponse perdue/);
+    expect(await record(other)).toMatch(/^Impossible de vérifier/);
     expect(entries()).toEqual(['a document']);
     expect(await record(other)).toBe('a');
     expect(entries()).toEqual(['a document', 'a mouvement', 'a lien']);

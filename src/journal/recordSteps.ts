@@ -93,11 +93,12 @@ export async function recordSteps<E>(
   /** The entry of which the server computer holds a part, and the one that is being recorded now. */
   let arrived: E | undefined;
   let begun: E | undefined;
+  /** An earlier one has arrived after all, which says nothing of this one: the next press finishes it first. */
+  const isOtherThere = () => begun !== undefined && arrived !== undefined && !sameJson(arrived, begun);
   const find: Find = async (marker) => {
     const held = await write.find(marker);
     if (held?.length) arrived = entrySentAt<E>(marker, isMixed(marker) && (await write.sentAt?.(marker)));
-    // That an earlier one has arrived after all says nothing of this one: the next press finishes it first.
-    return begun !== undefined && arrived !== undefined && !sameJson(arrived, begun) ? null : held;
+    return isOtherThere() ? null : held;
   };
   let marker = lireEcriture(type, id) ?? newMarker();
   let { requests } = marker;
@@ -147,7 +148,11 @@ export async function recordSteps<E>(
     const repeats = (keepsKey || unchecked) && !isOther;
     const delivery = await deliver(press, marker, { name, suffix, repeats, find: unchecked ? undefined : find, send });
     marker = delivery.marker;
-    if ('error' in delivery) throw fail(delivery.error ?? cannotTell(), delivery.became === 'absent');
+    if ('error' in delivery) {
+      // "Already recorded" would be read of this one.
+      const error = isOtherThere() ? undefined : delivery.error;
+      throw fail(error ?? cannotTell(), delivery.became === 'absent');
+    }
     (delivery.became === 'known' ? found : sent).push(name);
   }
   // Another entry that never arrived may be left under this id.
