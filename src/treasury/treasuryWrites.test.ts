@@ -191,8 +191,10 @@ test('a transfer is validated only where the screen says that it goes', async ()
   const { path, press } = office.writes.redirection;
   hideNext(business.levers, path, undefined);
   await expect(answerTo(press())).rejects.toThrow('La réponse s');
-  const overtaken = { ...WAITING_PRESS, isLatest: () => false };
-  await expect(checkDestination(overtaken, transfer('TR2'), async () => false)).rejects.toThrow();
+  for (const past of [{ isLatest: () => false }, { isOpen: () => false }]) {
+    const press = { ...WAITING_PRESS, ...past };
+    await expect(checkDestination(press, transfer('TR2'), async () => false)).rejects.toThrow();
+  }
   const unreadable = () => Promise.reject(new Error());
   await expect(checkDestination(WAITING_PRESS, transfer('TR2'), unreadable)).rejects.toThrow(
     MSG_VERIFICATION_IMPOSSIBLE,
