@@ -101,7 +101,7 @@ export async function changeOrder(listed: PurchaseOrder): Promise<void> {
   if (etat !== 'ok') return;
   const lines = order.lines.map((line) => ({ ...line, quantity: line.quantity + 1 }));
   const sends = createOrderSends(order.supplierId!, edited);
-  await sends.send({ ...order, lines }, '', order.updatedAt).catch(() => {});
+  await sends.send({ ...order, lines }, '', () => true, order.updatedAt).catch(() => {});
 }
 
 /** The sheet of an order that was received. `hear` without an id: its invoice stands in a settlement already. */

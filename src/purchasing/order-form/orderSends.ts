@@ -33,8 +33,16 @@ export interface OrderSends extends ScreenState<Sends> {
    * it is recorded. Fails while nobody can tell. `isWanted` is asked once the server computer has answered.
    */
   takeEarlier(isWanted: () => boolean): Promise<PurchaseOrder | undefined>;
-  /** Gives the order as it was recorded. `expectedUpdatedAt`: the version that an edit was made on. */
-  send(order: PurchaseOrder, entry: string, expectedUpdatedAt?: string | null): Promise<PurchaseOrder>;
+  /**
+   * Gives the order as it was recorded. `isOpen`: its user still sees the form; else the next one tells him.
+   * `expectedUpdatedAt`: the version that an edit was made on.
+   */
+  send(
+    order: PurchaseOrder,
+    entry: string,
+    isOpen: () => boolean,
+    expectedUpdatedAt?: string | null,
+  ): Promise<PurchaseOrder>;
 }
 
 /** The marker's kind. There is one for each supplier: it keeps the id of a new order until its user knows the outcome. */
@@ -76,7 +84,7 @@ export function createOrderSends(supplierId: string, edited: EditedOrderReads | 
     return order ?? undefined;
   }
 
-  async function send(order: PurchaseOrder, entry: string, expectedUpdatedAt?: string | null): Promise<PurchaseOrder> {
+  const send: OrderSends['send'] = async (order, entry, isOpen, expectedUpdatedAt) => {
     const sent = { entry };
     change({ underWay: read().underWay + 1, inDoubt: [...read().inDoubt, sent] });
     try {
@@ -101,9 +109,9 @@ export function createOrderSends(supplierId: string, edited: EditedOrderReads | 
       throw error;
     } finally {
       change({ underWay: read().underWay - 1 });
-      if (isNew && (read().inDoubt.length === 0 || read().isDuplicate)) forget(newId);
+      if (isNew && isOpen() && (read().inDoubt.length === 0 || read().isDuplicate)) forget(newId);
     }
-  }
+  };
 
   /** The order has changed since it was opened: by an earlier send whose answer was lost, or elsewhere. */
   async function findEdit(id: string, entry: string, refusal: unknown): Promise<PurchaseOrder> {

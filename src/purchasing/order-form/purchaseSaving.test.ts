@@ -48,6 +48,7 @@ async function startShop() {
         price,
         saved,
         isOpen: () => stops.length > 0,
+        close: guard.close,
         add(productId: string, quantity: number) {
           entry.add(entry.references.read().products.get(productId)!, quantity, null);
           entry.setExpectedDate('2027-01-11');
@@ -129,6 +130,20 @@ test('after a lost answer nobody is told that nothing was recorded', async () =>
   expect(await edit.save()).toMatch(/^L’envoi précédent était déjà enregistré/);
   edit.entry.setExpectedDate('2027-02-22');
   expect([await edit.save(), edit.isOpen(), edit.saved.length]).toEqual([undefined, false, 1]);
+});
+
+test('an order that arrives once its form is closed is not made again by the next one', async () => {
+  const first = await shop.open();
+  first.add('P3', 5);
+  shop.levers.delayNext({ path: SAVE, ms: 70_000, before: true });
+  await first.save(61_000);
+  first.close();
+  const next = await shop.open();
+  next.add('P3', 5);
+  expect(await next.save()).toMatch(/^Impossible de vérifier si la saisie précédente/);
+  await shop.phone.advance(15_000);
+  expect(await next.save()).toMatch(/^Votre bon BC\d+, envoyé plus tôt, .* ce bon identique n’a PAS été recréé/);
+  expect(shop.added()).toHaveLength(1);
 });
 
 test('an order that the phone was ended over is not made again, and its user learns of it', async () => {
