@@ -43,6 +43,21 @@ const FOUND_ABSENT_TOO_EARLY: Events = [
 /** Sequences that once went wrong. Add what a failure prints, and say what was behind it. */
 const remembered: [told: string, sheet: SheetName, events: Events][] = [
   [
+    'a press was still reading the settlement when the one before it turned out to be paid, and paid the same again',
+    'supplier payment',
+    [
+      'the next write is lost with the link',
+      'the next write is answered after 3 min',
+      'go on',
+      'the relay falls silent',
+      'wait 61 s',
+      'go on',
+      'wait 20 s',
+      'wait 61 s',
+      'go on',
+    ],
+  ],
+  [
     'the clock had jumped while an entry waited for a new sign-in: it was called lost, and came beside the corrected one',
     'transfer',
     [

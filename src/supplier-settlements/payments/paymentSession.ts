@@ -29,6 +29,8 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
   const { read: state, change, subscribe } = createScreenState<PaymentState>({ precedent: null, message: undefined });
   /** The sheet has told its user which part is recorded. */
   let isTold = false;
+  /** It closes: a press that was still reading would pay the same again. */
+  let isPaid = false;
 
   let held: HeldPayments = eachPart(() => ({ etat: 'inconnu' }));
   const find = async (marker: MarqueEcriture) => {
@@ -81,7 +83,7 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
       change({ precedent: null });
       await confirm?.();
       // The sheet has gone meanwhile, another user has signed in, or an earlier payment was recorded: nothing leaves in his name.
-      if (!press.isOpen() || state().message) throw new Error(MSG_NOT_SENT);
+      if (!press.isOpen() || isPaid || state().message) throw new Error(MSG_NOT_SENT);
       const parts = partsOf(entry.amounts);
       const result = await payParts(
         press,
@@ -111,7 +113,8 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
       const news = press.isAwaited() || said?.attention ? said : late;
       // What he reads already stays: a late answer knows nothing of it.
       change({ message: state().message ?? news });
-      return state().message === undefined;
+      isPaid = state().message === undefined;
+      return isPaid;
     },
   };
 }
