@@ -158,7 +158,7 @@ test('once a payment in doubt is given up, another one waits until the settlemen
   business.levers.refuseNext({ path: '/supplier_documents/query', status: 503, times: 99 });
   await tap(page, 'Ce n’est pas la suite : saisir un nouveau');
   await tap(page, 'Payer 30 000 Ar');
-  await expect(sheet(page)).toContainText('la fiche affichée peut être en retard');
+  await expect(sheet(page)).toContainText('Rien n’a été envoyé');
   business.levers.forget();
   await tap(page, 'Payer 30 000 Ar');
   await expect(sheet(page)).toBeHidden();
