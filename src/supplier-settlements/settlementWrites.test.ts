@@ -233,7 +233,9 @@ describe('a payment of both parts', () => {
       expect(next.state().message).toEqual({ text: expect.stringMatching(news), attention: isDeleted });
       next.close();
     }
-    expect(paid()).toHaveLength(1);
+    // He has been told to enter it again.
+    expect(await open().pay({ product: 30_000 })).toBe(true);
+    expect(paid()).toHaveLength(2);
   });
 });
 

@@ -35,7 +35,8 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
   let held: HeldPayments = eachPart(() => ({ etat: 'inconnu' }));
   const find = async (marker: MarqueEcriture) => {
     held = await readHeldPayments(marker.id);
-    return presentParts(held);
+    // What the office has deleted since has arrived too: entered again, it is another payment.
+    return presentParts(held) && SLIP_PARTS.filter((part) => held[part].doc);
   };
   const earlierSend = watchEarlierSend(PAYMENT, id, find, (earlier) => {
     if (!earlier) return change({ precedent: null });
