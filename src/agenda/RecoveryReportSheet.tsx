@@ -150,7 +150,7 @@ interface CollectionListProps {
 
 const CollectionList = ({ title, whenNone, rows }: CollectionListProps) => (
   <DetailSection title={title}>
-    {rows.length === 0 && <p className="is-soft">{whenNone}</p>}
+    {rows.length === 0 && <p className="report__line is-soft">{whenNone}</p>}
     <ul className="report__rows">
       {rows.map(({ id, name, count, amount }) => (
         <li key={id} className="report__line">
