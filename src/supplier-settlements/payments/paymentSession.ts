@@ -77,7 +77,7 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
     async pay(
       press: Press,
       entry: PaymentEntry,
-      onPaid: (part: SlipPart, payment: SupplierDocument) => void,
+      onPaid: (part: SlipPart, payment?: SupplierDocument) => void,
       confirm?: () => Promise<void>,
     ): Promise<boolean> {
       // That an earlier payment never arrived must not be read of this one.
@@ -86,6 +86,7 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
       // The sheet has gone meanwhile, another user has signed in, or an earlier payment was recorded: nothing leaves in his name.
       if (!press.isOpen() || isPaid || state().message) throw new Error(MSG_NOT_SENT);
       const parts = partsOf(entry.amounts);
+      const left: Partial<Record<SlipPart, SupplierDocument>> = {};
       const result = await payParts(
         press,
         id,
@@ -97,13 +98,13 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
             noterExtra(PAYMENT, id, 'contenu', { libelle: paymentWords(entry.amounts) });
             noterExtra(PAYMENT, id, 'cibles', parts.map((sent) => PART_LETTERS[sent]).join(''));
             const payment = paymentFields(entry, part, settlement, marker);
+            left[part] = payment;
             return addPaymentToSettlement(id, payment, { id: payment.id, idempotencyKey });
           },
         })),
       );
       if (result.error) {
-        const marker = lireEcriture(PAYMENT, id)!;
-        for (const part of result.recorded) onPaid(part, paymentFields(entry, part, settlement, marker));
+        for (const part of result.recorded) onPaid(part, left[part]);
         // Nobody reads the failure of a press that another one has followed.
         isTold ||= result.recorded.length > 0 && press.isLatest();
         throw new Error(sayUnpaid(result, parts));
