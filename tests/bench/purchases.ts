@@ -1,13 +1,14 @@
 import { joinLargeBusiness } from './largeBusiness';
 import { answerTime, type Measurement } from './measurement';
-import { MARKS, search, tap } from './orders';
+import { searchArticles } from './orders';
+import { costOfTaps, MARK_PRESSES } from './presses';
 
 const WHOLESALER = 'SUP101';
 const LINES = 25;
 
 /** An order to a supplier of 400 among 2,000 articles. */
 export async function measurePurchases(client: string): Promise<Measurement[]> {
-  const { business, open, phone, stop } = await joinLargeBusiness(client, MARKS, { username: 'admin' });
+  const { business, open, phone, stop } = await joinLargeBusiness(client, MARK_PRESSES, { username: 'admin' });
   const lines = Array.from({ length: LINES }, (_, n) => {
     const productId = `P${1_001 + n}`;
     const line = { id: `L${n}`, productId, quantity: 5, unitPrice: 10_000, totalPrice: 50_000 };
@@ -37,11 +38,11 @@ export async function measurePurchases(client: string): Promise<Measurement[]> {
   await phone.rest();
 
   await phone.run(`document.querySelector('[aria-label="Augmenter"]').scrollIntoView({ block: 'center' })`);
-  const inOrder = await tap(phone, '[aria-label="Augmenter"]');
+  const inOrder = await costOfTaps(phone, '[aria-label="Augmenter"]');
   await phone.tap('.entry-add');
   await phone.run(`shown('.found-article')`);
   await phone.rest();
-  const articles = await search(phone, '.found-article', '[aria-label="Rechercher un article"]', 'v');
+  const articles = await searchArticles(phone);
   await stop();
   return [
     answerTime('A letter typed in the search over the 400 articles of a supplier: they are found', articles),
