@@ -194,9 +194,9 @@ export function SettlementSheet({ open, onOpen, reading, onChange, ...shown }: S
     onChange();
   };
   const partSaved = (payment?: SupplierDocument) => {
-    change((documents) =>
-      !payment || documents.some(({ id }) => id === payment.id) ? documents : [payment, ...documents],
-    );
+    if (payment) {
+      change((documents) => (documents.some(({ id }) => id === payment.id) ? documents : [payment, ...documents]));
+    }
     noteRecorded(settlement.id);
     void readBehind();
   };

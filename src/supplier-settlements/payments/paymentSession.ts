@@ -13,8 +13,14 @@ import { addPaymentToSettlement } from '../../purchasing/supplierWrites';
 import { eachPart, SLIP_PARTS, type SlipPart } from '../../slips/slipParts';
 import { type PaymentEntry, partsOf, paymentFields, paymentWords } from './paymentEntry';
 import { sayPaid, sayUnpaid } from './paymentOutcomes';
-import { PAYMENT, payParts, presentParts } from './paymentWrite';
-import { type HeldPayments, PART_LETTERS, readHeldPayments, verifierPaiementFournisseur } from './recordedPayments';
+import { PAYMENT, payParts } from './paymentWrite';
+import {
+  type HeldPayments,
+  isAnswered,
+  PART_LETTERS,
+  readHeldPayments,
+  verifierPaiementFournisseur,
+} from './recordedPayments';
 
 /** What one opening of the payment sheet knows of the payments that it, or an earlier one, has sent. */
 export interface PaymentState {
@@ -36,7 +42,7 @@ export function openSupplierPayment(settlement: SupplierSettlement) {
   const find = async (marker: MarqueEcriture) => {
     held = await readHeldPayments(marker.id);
     // What the office has deleted since has arrived too: entered again, it is another payment.
-    return presentParts(held) && SLIP_PARTS.filter((part) => held[part].doc);
+    return isAnswered(held) ? SLIP_PARTS.filter((part) => held[part].doc) : null;
   };
   const earlierSend = watchEarlierSend(PAYMENT, id, find, (earlier) => {
     if (!earlier) return change({ precedent: null });

@@ -2,7 +2,7 @@ import { lireEcriture, type MarqueEcriture, oublierEcriture } from '../../journa
 import { type ErreurEtapes, recordSteps } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
 import { eachPart, SLIP_PARTS, type SlipPart } from '../../slips/slipParts';
-import { type HeldPayments, PART_LETTERS, paiementCorrespond, readHeldPayments } from './recordedPayments';
+import { type HeldPayments, isAnswered, PART_LETTERS, paiementCorrespond, readHeldPayments } from './recordedPayments';
 
 /** Of the write marker; a settlement has one payment under way. */
 export const PAYMENT = 'paiement-fournisseur';
@@ -51,9 +51,9 @@ export async function payParts(
       entry: null,
       async find(marker) {
         const read = await readHeldPayments(marker.id);
-        const found = presentParts(read);
-        if (found) held = read;
-        return found;
+        if (!isAnswered(read)) return null;
+        held = read;
+        return SLIP_PARTS.filter((part) => held[part].etat === 'present');
       },
       steps(_, found) {
         isJudged = true;
@@ -73,10 +73,4 @@ export async function payParts(
     const recorded = parts.filter((wanted) => isJudged && etapes.includes(wanted.part) && !isOther(wanted));
     return { held, error: error as ErreurEtapes, recorded: recorded.map(({ part }) => part) };
   }
-}
-
-/** For the journal: which parts stand on the settlement; null when nobody can tell of one. */
-export function presentParts(held: HeldPayments): SlipPart[] | null {
-  const isUnknown = SLIP_PARTS.some((part) => held[part].etat === 'inconnu');
-  return isUnknown ? null : SLIP_PARTS.filter((part) => held[part].etat === 'present');
 }

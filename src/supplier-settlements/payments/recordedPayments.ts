@@ -52,6 +52,9 @@ export async function readHeldPayments(markerId: string): Promise<HeldPayments> 
   return { product, packaging };
 }
 
+/** Whether the server computer has told of both parts. */
+export const isAnswered = (held: HeldPayments): boolean => SLIP_PARTS.every((part) => held[part].etat !== 'inconnu');
+
 /** What became of an entry, in words: false when nothing of it ever arrived, null when nobody can tell. */
 export function verifierPaiementFournisseur(
   held: HeldPayments,
@@ -75,7 +78,7 @@ export function verifierPaiementFournisseur(
     const message = `Le paiement ${presentNames} envoyé plus tôt était déjà enregistré : l’envoi avait abouti, seule la réponse s’était perdue. Rien n’a été ajouté ni débité une 2e fois.${missing.join('')} Regardez le bordereau, puis saisissez un nouveau paiement s’il en manque un.`;
     return { supprime: false, message };
   }
-  if (SLIP_PARTS.some((part) => held[part].etat === 'inconnu')) return null;
+  if (!isAnswered(held)) return null;
   const deleted = nameAll('supprime');
   return (
     deleted !== '' && {
