@@ -191,7 +191,7 @@ test('a transfer is validated only where the screen says that it goes', async ()
   const { path, press } = office.writes.redirection;
   hideNext(business.levers, path, undefined);
   await expect(answerTo(press())).rejects.toThrow('La réponse s');
-  for (const past of [{ isLatest: () => false }, { isOpen: () => false }]) {
+  for (const past of [{ holdsButton: () => false }, { isOpen: () => false }]) {
     const press = { ...WAITING_PRESS, ...past };
     await expect(checkDestination(press, transfer('TR2'), async () => false)).rejects.toThrow();
   }

@@ -133,8 +133,8 @@ export async function checkDestination(
 ): Promise<void> {
   const read = await readWhileInDoubt('transfert-destination', id, async () => ({ hasChanged: await relire() }));
   if (!read) return;
-  // The user has gone on while it was read, perhaps to another destination, or in another sheet.
-  if (!press.isLatest() || !press.isOpen()) throw new Error();
+  // The user may have gone on while it was read, perhaps to another destination, or in another sheet.
+  if (!press.holdsButton() || !press.isOpen()) throw new Error();
   oublierEcriture('transfert-destination', id);
   if (read.hasChanged) throw new Error();
 }
