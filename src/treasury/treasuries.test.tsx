@@ -154,7 +154,7 @@ describe('reading them', () => {
       { id: 'none' },
       null,
       { id: 'created', createdAt: '2027-01-02' },
-      { id: 'dated', date: '2027-01-03', createdAt: '2027-01-04T08:00:10Z' },
+      { id: 'dated', date: '2027-01-03T00:00:10Z', createdAt: '2027-01-04T08:00:10Z' },
       { id: 'later', date: '2027-01-03', createdAt: '2027-01-04T08:00:20Z' },
     ]);
     expect(ids(page().data!)).toBe('later dated created none');

@@ -95,7 +95,7 @@ export const useTreasuryMovements = (id: string, limit = 200) =>
   });
 
 export const newestFirst = (movements: readonly TreasuryMovement[]): readonly TreasuryMovement[] =>
-  [...movements].sort((a, b) => timeOf(b) - timeOf(a) || recordedAt(b) - recordedAt(a));
+  [...movements].sort((a, b) => minuteOf(b) - minuteOf(a) || recordedAt(b) - recordedAt(a));
 
 /** The transfers that wait for a decision: those out of the treasury, then those into it; without an id, all. */
 export function usePendingTransfers(treasuryId?: string) {
@@ -119,6 +119,7 @@ const pendingTransfers = async (side: Partial<Pick<TreasuryTransfer, 'fromTreasu
 
 const NONE: readonly Treasury[] = [];
 
-const timeOf = ({ date, createdAt }: TreasuryMovement): number => Date.parse(date || createdAt || '') || 0;
-/** Tells apart the movements of one minute: the time that is typed for them has no seconds. */
+/** The time that is typed for a movement has no seconds. */
+const minuteOf = ({ date, createdAt }: TreasuryMovement): number =>
+  Math.floor((Date.parse(date || createdAt || '') || 0) / 60_000);
 const recordedAt = ({ createdAt }: TreasuryMovement): number => Date.parse(createdAt ?? '') || 0;
