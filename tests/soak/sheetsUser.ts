@@ -58,7 +58,7 @@ export class SheetUser extends Surroundings<SheetsApplication> {
     if (isOther && !this.line.isBusy()) await this.tap('Ce n’est pas la suite');
     const button = screen.mainButton();
     if (!button || button.disabled) return;
-    if (/^(Vérifier|Réessayer|Fermer)/.test(button.textContent!)) {
+    if (/^(Vérifier|Fermer)/.test(button.textContent!)) {
       this.waitsForSheet = false;
       await this.tap(button);
       return;
