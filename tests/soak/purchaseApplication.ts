@@ -101,7 +101,8 @@ export async function changeOrder(listed: PurchaseOrder): Promise<void> {
   if (etat !== 'ok') return;
   const lines = order.lines.map((line) => ({ ...line, quantity: line.quantity + 1 }));
   const sends = createOrderSends(order.supplierId!, edited);
-  await sends.send({ ...order, lines }, '', () => true, order.updatedAt).catch(() => {});
+  const press = { isOpen: () => true, isLatest: () => true };
+  await sends.send({ ...order, lines }, '', press, order.updatedAt).catch(() => {});
 }
 
 /** The sheet of an order that was received. `hear` without an id: its invoice stands in a settlement already. */

@@ -1,6 +1,7 @@
 import { lireEcriture, majEcriture, newMarker, ONE, oublierEcriture, setAside } from '../../journal/marker';
 import { entryOf, MSG_ETAT_SERVEUR_ILLISIBLE, MSG_VERIFICATION_IMPOSSIBLE, NothingSent } from '../../journal/record';
 import { texteReponseTardive } from '../../journal/sentences';
+import type { Press } from '../../journal/useGuardedSend';
 import { createScreenState, type ScreenState } from '../../kit/screenState';
 import { apiRequest } from '../../link/apiRequest';
 import { ErreurApi, isDuplicateId } from '../../link/errors';
@@ -34,13 +35,13 @@ export interface OrderSends extends ScreenState<Sends> {
    */
   takeEarlier(isWanted: () => boolean): Promise<PurchaseOrder | undefined>;
   /**
-   * Gives the order as it was recorded. `isOpen`: its user still sees the form; else the next one tells him.
+   * Gives the order as it was recorded. Where the user of `press` does not see it any more, the next form tells him.
    * `expectedUpdatedAt`: the version that an edit was made on.
    */
   send(
     order: PurchaseOrder,
     entry: string,
-    isOpen: () => boolean,
+    press: Pick<Press, 'isOpen' | 'isLatest'>,
     expectedUpdatedAt?: string | null,
   ): Promise<PurchaseOrder>;
 }
@@ -84,7 +85,7 @@ export function createOrderSends(supplierId: string, edited: EditedOrderReads | 
     return order ?? undefined;
   }
 
-  const send: OrderSends['send'] = async (order, entry, isOpen, expectedUpdatedAt) => {
+  const send: OrderSends['send'] = async (order, entry, { isOpen, isLatest }, expectedUpdatedAt) => {
     const sent = { entry };
     change({ underWay: read().underWay + 1, inDoubt: [...read().inDoubt, sent] });
     try {
@@ -103,13 +104,15 @@ export function createOrderSends(supplierId: string, edited: EditedOrderReads | 
       if (!peutEtreEnregistre && status < 500) change({ inDoubt: read().inDoubt.filter((other) => other !== sent) });
       if (isNew && isDuplicateId(error, 'purchase_orders')) {
         change({ isDuplicate: true });
+        // A later press hides what this one tells.
+        if (isOpen() && isLatest()) forget(newId);
         throw new Error(MSG_ALREADY_STORED);
       }
       if (!isNew && status === 409 && read().inDoubt.length > 0) return await findEdit(order.id, entry, error);
       throw error;
     } finally {
       change({ underWay: read().underWay - 1 });
-      if (isNew && isOpen() && (read().inDoubt.length === 0 || read().isDuplicate)) forget(newId);
+      if (isNew && isOpen() && read().inDoubt.length === 0) forget(newId);
     }
   };
 

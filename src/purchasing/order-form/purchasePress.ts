@@ -87,7 +87,7 @@ export function createPurchasePress(entry: PurchaseEntry, onSaved: (order: Purch
       isInDoubt,
       show: references.take,
       buildOrder: (lines, totals) => buildOrder(entered, transport, lines, totals),
-      postOrder: (order) => sends.send(order, sent, press.isOpen, stored?.updatedAt),
+      postOrder: (order) => sends.send(order, sent, press, stored?.updatedAt),
     });
     if (!order) throw new Error(MSG_DELAI);
     onSaved(order);

@@ -146,6 +146,20 @@ test('an order that arrives once its form is closed is not made again by the nex
   expect(shop.added()).toHaveLength(1);
 });
 
+test('an order that was refused as a copy while its user waited for another press is not made again', async () => {
+  const first = await shop.open();
+  first.add('P3', 5);
+  shop.levers.delayNext({ path: SAVE, ms: 80_000, before: true });
+  await first.save(61_000);
+  shop.levers.loseNextAnswer({ path: SAVE, by: 'silence' });
+  expect(await first.save(61_000)).toMatch(/^Délai dépassé/);
+  first.close();
+  const next = await shop.open();
+  next.add('P3', 5);
+  expect(await next.save()).toMatch(/^Votre bon BC\d+, envoyé plus tôt/);
+  expect(shop.added()).toHaveLength(1);
+});
+
 test('an order that the phone was ended over is not made again, and its user learns of it', async () => {
   const enter = async () => {
     const form = await shop.open();
