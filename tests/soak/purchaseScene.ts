@@ -64,7 +64,9 @@ export class Scene extends PhoneScene<Application> {
 
   private nextReception(): void {
     const id = `R${++this.count.reception}`;
-    this.addOrder(id, { blNumber: `BL-${id}`, status: 'pending' });
+    // Without it the server computer lets an old change of the order undo what was received since.
+    const updatedAt = '2027-01-01T08:00:00.000Z';
+    this.addOrder(id, { blNumber: `BL-${id}`, status: 'pending', updatedAt });
   }
 
   private nextInvoicing(): void {

@@ -28,6 +28,7 @@ const eventsOf: Record<'reception' | 'invoicing' | 'merge', Record<string, Play>
     'the next look at the order fails': ({ business }) =>
       business.levers.refuseNext({ path: '/purchase_orders/', method: 'GET', status: 503 }),
     ...fatesOf('reception', RECEIVE),
+    ...fatesOf('change', 'purchase-order-save'),
   },
   invoicing: {
     'press for the invoice': (scene) => scene.pressInvoicing(),

@@ -9,7 +9,7 @@ import { mayStillArrive } from '../../link/markers';
 import { platform } from '../../link/platform';
 import { REGLE_ACHAT } from '../../products/colisAchatParDefaut';
 import { randomBelow } from '../../products/productRecord';
-import { isReceptionUnderWay } from '../order/receiveOrder';
+import { isReceptionUnderWay, ORDER_CHANGE } from '../order/receiveOrder';
 import { storedOrderFingerprint } from '../order-lines/orderLines';
 import type { PurchaseOrder } from '../purchaseOrder';
 import { readStoredOrder } from '../storedOrder';
@@ -87,12 +87,14 @@ export function createOrderSends(supplierId: string, edited: EditedOrderReads | 
 
   const send: OrderSends['send'] = async (order, entry, { isOpen, isLatest }, expectedUpdatedAt) => {
     const sent = { entry };
+    const earlierMayArrive = mayStillArrive(lireEcriture(ORDER_CHANGE, order.id)?.creeLe ?? 0);
     change({ underWay: read().underWay + 1, inDoubt: [...read().inDoubt, sent] });
     try {
-      if (isNew) keepId(supplierId, newId);
+      if (isNew) keep(NEW_ORDER, supplierId, newId);
       // Otherwise other quantities would come into the stock than the order says.
       else if (isReceptionUnderWay(order.id)) throw new NothingSent(MSG_PERHAPS_RECEIVED);
       else if (!expectedUpdatedAt) await refuseChanged(edited);
+      if (!isNew) keep(ORDER_CHANGE, order.id, expectedUpdatedAt);
       const body = { order, isNew, regleAchat: REGLE_ACHAT, ...(expectedUpdatedAt && { expectedUpdatedAt }) };
       const path = '/_operations/purchase-order-save';
       const answer = await apiRequest<{ number?: unknown } | null>(path, { method: 'POST', body });
@@ -113,6 +115,8 @@ export function createOrderSends(supplierId: string, edited: EditedOrderReads | 
     } finally {
       change({ underWay: read().underWay - 1 });
       if (isNew && isOpen() && read().inDoubt.length === 0) forget(newId);
+      // What an earlier form has sent may still arrive.
+      if (!isNew && !earlierMayArrive && read().inDoubt.length === 0) oublierEcriture(ORDER_CHANGE, order.id);
     }
   };
 
@@ -133,9 +137,9 @@ export function createOrderSends(supplierId: string, edited: EditedOrderReads | 
 }
 
 /** Not known to be recorded, and it may yet arrive: such a marker outlives the application. */
-function keepId(supplierId: string, id: string): void {
+function keep(type: string, id: string, contenu: unknown): void {
   const requests = { [ONE]: { state: 'absent' } } as const;
-  majEcriture(NEW_ORDER, supplierId, { ...newMarker(), requests, extra: { contenu: id } });
+  majEcriture(type, id, { ...newMarker(), requests, extra: { contenu } });
 }
 
 /** Without a version the server computer refuses nothing: what was received since would be ordered again. */

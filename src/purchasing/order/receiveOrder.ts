@@ -1,4 +1,5 @@
 import { hasLeft, lireEcriture, type MarqueEcriture, oublierEcriture, sameJson } from '../../journal/marker';
+import { entryOf, MSG_VERIFICATION_IMPOSSIBLE, NothingSent } from '../../journal/record';
 import { timeNow } from '../../journal/saveRecord';
 import { sendVerified, WriteInDoubt } from '../../journal/sendVerified';
 import type { Press } from '../../journal/useGuardedSend';
@@ -14,6 +15,9 @@ import { receivedLines } from './reception';
 
 /** The marker's kind. There is one for each order. */
 export const RECEPTION = 'reception-bc-fournisseur';
+
+/** The same of a change of the order that may still arrive: it keeps the version on which that was made. */
+export const ORDER_CHANGE = 'modifier-bc-fournisseur';
 
 /** The server computer knows a reception's key for 10 minutes, and the next request may travel for 95 s. */
 const KEY_LIFE_MS = 500_000;
@@ -49,6 +53,11 @@ export async function receiveOrder(
   if (!current || !press.isLatest() || !press.isOpen()) return false;
   if (current.status === 'received') {
     return { receivedAt: current.receivedAt, blNumber: current.blNumber, dejaRecu: true };
+  }
+  // A change that arrives once the goods have come in would make the order say something else than the stock.
+  const change = lireEcriture(ORDER_CHANGE, order.id);
+  if (change && mayStillArrive(change.creeLe) && entryOf(change) === (current.updatedAt ?? undefined)) {
+    throw new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
   }
   // The sheet may have stood open for long, without a link and a lock: its user has to see what comes in.
   const isChanged = !sameJson(current.lines, order.lines);
