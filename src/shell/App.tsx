@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useReducer } from 'react';
 import { HashRouter } from 'react-router';
 import { BandeauHorsLigne } from '../kit/online';
-import { clearCaches } from '../kit/reads/caches';
+import { clearCaches, restartApplication } from '../kit/reads/caches';
 import { ConfirmProvider } from '../kit/sheets/ConfirmProvider';
 import { forgetDeletedWarehouse } from '../kit/warehouses';
 import { refreshNetworkInfo } from '../link/networkInfo';
@@ -57,7 +57,7 @@ function Root() {
       <ConfirmProvider ecran={screen}>
         {screen === 'setup' && <MobileSetup onConfigured={decideAgain} />}
         {screen === 'sign-in' && (
-          <MobileLogin onLogin={() => (followsSomebodyElse() ? window.location.reload() : decideAgain())} />
+          <MobileLogin onLogin={() => (followsSomebodyElse() ? restartApplication() : decideAgain())} />
         )}
         {screen === 'warehouse' && <WarehouseSelector onSelected={decideAgain} />}
         {screen === 'pages' && (

@@ -24,6 +24,14 @@ async function signOut(page: Page) {
   await expect(page.getByRole('heading', { name: 'Bienvenue' })).toBeVisible();
 }
 
+/** Whoever follows another user begins on his first page, not on the one that was left. */
+async function openProfile(page: Page) {
+  await expect(page).toHaveURL(/#\/bordereaux$/);
+  await page.evaluate(() => {
+    location.hash = '#/profil';
+  });
+}
+
 test('a user signs out, mistypes his password, and comes back to the warehouse he left', async ({
   openPhone,
   practice: { business },
@@ -63,6 +71,7 @@ test('a user chooses among his warehouses, and one who has a single one is not a
   // Nothing that the first user has left running may send in the name of the next one.
   expect(await page.evaluate(() => 'leftRunning' in window)).toBe(false);
   await page.getByRole('button', { name: first }).click();
+  await openProfile(page);
   await expect(activeWarehouse(page)).toContainText(first);
 
   await activeWarehouse(page).click();
@@ -71,6 +80,7 @@ test('a user chooses among his warehouses, and one who has a single one is not a
 
   await signOut(page);
   await signIn(page, 'caisse');
+  await openProfile(page);
   await expect(activeWarehouse(page)).toContainText(first);
 });
 

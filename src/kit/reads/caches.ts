@@ -49,7 +49,7 @@ export function clearCaches(event: ClearedWhen): void {
   }
 }
 
-/** Starts the application again on its first page, with every cache empty: after a change of warehouse or of server. */
+/** Starts the application again on its first page, with every cache empty: after a change of user, warehouse or server. */
 export function restartApplication(): void {
   window.location.hash = '#/';
   window.location.reload();
