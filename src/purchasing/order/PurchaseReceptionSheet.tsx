@@ -20,7 +20,7 @@ import type { PurchaseOrder } from '../purchaseOrder';
 import { lineUnits, unitsPerPackageOf } from '../purchaseTotals';
 import type { ReceptionAnswer } from '../supplierWrites';
 import { readForReception, receiveOrder, warehouseInDoubt } from './receiveOrder';
-import { destinationsOf } from './reception';
+import { destinationsOf, linesToCome } from './reception';
 import './reception.css';
 
 interface PurchaseReceptionSheetProps {
@@ -170,8 +170,9 @@ function Destination({ offered, notices, value, isDisabled, onChange }: Destinat
 
 /** Bottles come in with the rest, and are not listed. */
 function ReceivedLines({ order }: { order: PurchaseOrder }) {
-  const goods = goodsOf(order);
-  const crates = packagingOf(order).filter(isCrate);
+  const lines = linesToCome(order);
+  const goods = goodsOf({ lines });
+  const crates = packagingOf({ lines }).filter(isCrate);
   return (
     <>
       <DetailSection title={`Produits à réceptionner (${goods.length})`}>{goods.map(drawGoods)}</DetailSection>

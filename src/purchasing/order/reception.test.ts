@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Warehouse } from '../../kit/warehouses';
 import type { PurchaseOrder } from '../purchaseOrder';
-import { destinationsOf, receivedLines, receptionNotice } from './reception';
+import { destinationsOf, linesToCome, receivedLines, receptionNotice } from './reception';
 
 const order = (fields: Partial<PurchaseOrder> = {}): PurchaseOrder => ({
   id: 'PO1',
@@ -46,7 +46,7 @@ test.each<[string, string | null, Warehouse[], string | undefined, string[]]>([
   expect([destinations.proposed?.id, destinations.notices]).toEqual([proposed, notices]);
 });
 
-test('every line with an id comes in whole, in the packages in which it was ordered', () => {
+test('every line with an id comes in whole, and shows what has not come yet', () => {
   const line = { unitPrice: 0, totalPrice: 0 };
   const lines = [
     { ...line, id: 'L1', quantity: 10, unitsPerPackage: 24, receivedQuantity: 4 },
@@ -57,6 +57,7 @@ test('every line with an id comes in whole, in the packages in which it was orde
     { id: 'L1', receivedQuantity: 10 },
     { id: 'L3', receivedQuantity: 240 },
   ]);
+  expect(linesToCome({ lines }).map(({ quantity }) => quantity)).toEqual([6, 3, 240]);
 });
 
 test.each([

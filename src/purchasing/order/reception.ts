@@ -1,7 +1,9 @@
 import { isFalse, isTrue } from '../../kit/reads/recordValues';
 import type { ConfirmOptions } from '../../kit/sheets/ConfirmProvider';
 import type { Warehouse } from '../../kit/warehouses';
+import type { DocumentLine } from '../../orders/orderRecord';
 import { isForEmpties, warehouseLabel } from '../order-lines/destinationWarehouse';
+import { receivedQuantityOf } from '../order-lines/orderLines';
 import { orderDisplayNumber, type PurchaseOrder } from '../purchaseOrder';
 import type { ReceptionAnswer } from '../supplierWrites';
 
@@ -47,6 +49,12 @@ export function destinationsOf({ warehouseId }: PurchaseOrder, warehouses: reado
 /** The whole order comes in, in the packages in which it was ordered; bottles and crates too. */
 export const receivedLines = ({ lines }: Pick<PurchaseOrder, 'lines'>): { id: string; receivedQuantity: number }[] =>
   lines.flatMap(({ id, quantity }) => (id ? [{ id, receivedQuantity: quantity }] : []));
+
+/** What the user finds on the lorry: the office may have received a part before. */
+export const linesToCome = ({ lines }: Pick<PurchaseOrder, 'lines'>): DocumentLine[] =>
+  lines
+    .map((line) => ({ ...line, quantity: line.quantity - receivedQuantityOf(line) }))
+    .filter(({ quantity }) => quantity > 0);
 
 /** What the user is told once the order is received. */
 export function receptionNotice({ number }: PurchaseOrder, { blNumber, dejaRecu }: ReceptionAnswer): ConfirmOptions {
