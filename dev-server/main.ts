@@ -1,5 +1,6 @@
 import { loadEnv } from 'vite';
 import { CONTROL_CODE_ROUNDS, CONTROL_CODE_SALT } from '../src/link/buildSettings';
+import { shownRole } from '../src/setup/profile/identity';
 import { SIGN_INS } from './areas/company';
 import { GALLERY } from './client';
 import { startPracticeBusiness } from './server';
@@ -20,13 +21,14 @@ const code = controlCode(
   env.VITE_CONTROL_CODE_SALT || CONTROL_CODE_SALT,
   Number(env.VITE_CONTROL_CODE_ROUNDS || CONTROL_CODE_ROUNDS),
 );
+const signIns = SIGN_INS.map(([username, , role]) => `${username.padEnd(11)}${shownRole(role.trim()).label}`);
 
 console.log(`
   ZUVI Mobile          ${url}        (Ctrl+C ends it)
 
   Server code          ${business.room}   (another business: ${branch.room})
   PIN                  ${PRACTICE_SECRET}
-  Sign in as           ${SIGN_INS.map(([username]) => username).join(', ')}
+  Sign in as           ${signIns.join(`\n${' '.repeat(23)}`)}
   Password             ${PRACTICE_SECRET}
   Or over the Wi-Fi    ${business.levers.addresses[0]}, control code ${code}
 
