@@ -49,8 +49,8 @@ export function dashboard({ collection, call, time, random }: Office) {
       profit: { thisMonth: -320_000, lastMonth: 0, growth: 0 },
       expenses: { thisMonth: 9_650_000, lastMonth: 10_000_000, growth: -3.5 },
     },
-    pendingOrdersCount: 3,
-    pendingDeliveryNotesCount: 1,
+    pendingOrdersCount: collection('orders').count({ status: 'pending', type: 'delivery' }),
+    pendingDeliveryNotesCount: collection('delivery_notes').count({ status: 'pending' }),
     debts: {
       customers: debts([...Array(6).fill('overdue'), 'pending', 'partial', 'litige'], 3_600_000),
       suppliers: debts(['pending', 'overdue'], 1_200_000),
