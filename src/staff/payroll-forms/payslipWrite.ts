@@ -1,10 +1,11 @@
-import { isTravelling, lireEcriture, type MarqueEcriture } from '../../journal/marker';
+import { lireEcriture, type MarqueEcriture, oublierEcriture } from '../../journal/marker';
 import { ErreurEtapes, repriseEnAttente, type Step } from '../../journal/recordSteps';
 import type { Press } from '../../journal/useGuardedSend';
 import { sameAmount, toNumber } from '../../kit/cents';
 import { formatAriary } from '../../kit/formats';
 import { checkLock } from '../../kit/locks/locks';
 import type { ErreurApi } from '../../link/errors';
+import { mayStillArrive } from '../../link/markers';
 import { currentUser } from '../../link/session';
 import { mouvementDeDocumentExiste } from '../../treasury/earlierEntries';
 import type { Treasury } from '../../treasury/treasuryRecord';
@@ -137,8 +138,16 @@ export const isFromPhone = ({ id }: Pick<SalaryPayment, 'id'>): boolean => /^PAY
 /** Whether no money has left for a payslip that names its treasury: the cash box may have refused it. False when nobody can tell. */
 export async function isUnpaid(payslip: Pick<SalaryPayment, 'id' | 'employeeId'>): Promise<boolean> {
   const marker = lireEcriture(PAYSLIP, payslip.employeeId);
-  const isOnItsWay = marker && payslipId(marker) === payslip.id && isTravelling(marker);
+  const isBegun = marker !== null && payslipId(marker) === payslip.id;
+  // So soon after it was sent, that the money has not left proves nothing.
+  const isOnItsWay = isBegun && marker.requests[CASH]?.state !== 'planned' && mayStillArrive(marker.creeLe);
   return isFromPhone(payslip) && !isOnItsWay && (await mouvementDeDocumentExiste(payslip.id)) === false;
+}
+
+/** It was cancelled: nothing is left to finish, and what it had deducted is free. */
+export function forgetPayslip({ id, employeeId }: Pick<SalaryPayment, 'id' | 'employeeId'>): void {
+  const marker = lireEcriture(PAYSLIP, employeeId);
+  if (marker && payslipId(marker) === id) oublierEcriture(PAYSLIP, employeeId);
 }
 
 /** `lists`: as they stand now. Gives false when an earlier entry was finished in place of this one. */

@@ -44,10 +44,13 @@ test('a payslip whose money another phone may be sending is not cancelled; one t
   business.levers.refuseNext({ path: 'treasury-movement', error: 'La caisse est fermée.' });
   await expect(pay('E1')).rejects.toThrow('La caisse est fermée.');
   const [record] = payslips();
-  const refusal = () => answerTo(app().recordRemoval({ kind: 'payment', record: record! }).lateRefusal!());
+  const removal = () => app().recordRemoval({ kind: 'payment', record: record! });
+  const refusal = () => answerTo(removal().lateRefusal!());
   const { locks } = business.areas;
   locks.take('employeeSalaryPayment', 'E1');
   expect(await refusal()).toMatchObject({ title: 'Document verrouillé' });
   locks.release('employeeSalaryPayment', 'E1');
   expect(await refusal()).toBeUndefined();
+  await answerTo(removal().run(await payer.read('E1')));
+  expect(app().repriseEnAttente('paie', 'E1')).toBeNull();
 });

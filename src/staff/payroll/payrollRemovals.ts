@@ -10,7 +10,7 @@ import { ErreurApi } from '../../link/errors';
 import { type Employee, employeeName } from '../employeeRecord';
 import { isMoneyOut } from '../payroll-forms/advanceCash';
 import { MSG_PERHAPS_HALF_DONE } from '../payroll-forms/entryWrite';
-import { isBeingDeducted, isFromPhone, isUnpaid, PAYSLIP_LOCK } from '../payroll-forms/payslipWrite';
+import { forgetPayslip, isBeingDeducted, isFromPhone, isUnpaid, PAYSLIP_LOCK } from '../payroll-forms/payslipWrite';
 import { GIVEN_BACK, holderOf } from './cancelledPayslips';
 import type { EmployeePay, Staff } from './payrollReads';
 import { bonusMonth, type EditableRecord, type PayrollLists, paymentMonth, type SalaryPayment } from './payrollRecords';
@@ -132,7 +132,10 @@ export function recordRemoval(entry: EditableRecord): Removal<EmployeePay> {
           message: `Net : ${formatAriary(record.netAmount)} — ${paymentMonth(record)}. Les avances/absences déduites seront restaurées.`,
         },
         lateRefusal: () => refusePaid(record),
-        run: ({ lists }) => cancelPayment(id, lists).finally(() => void freePay(record)),
+        run: ({ lists }) =>
+          cancelPayment(id, lists)
+            .then(() => forgetPayslip(record))
+            .finally(() => void freePay(record)),
         failure: 'Suppression du paiement interrompue',
         advice: MSG_PERHAPS_HALF_DONE,
       };
