@@ -161,7 +161,7 @@ export async function recordSteps<E>(
 }
 
 /** The entry that left with this date of its marker; the last one where nobody can tell. */
-export const entrySentAt = <E>({ extra }: MarqueEcriture, date: unknown) =>
+const entrySentAt = <E>({ extra }: MarqueEcriture, date: unknown) =>
   (extra?.sent?.[String(date)] ?? extra?.requetes) as E | undefined;
 
 /** Different entries have left under its id. */
