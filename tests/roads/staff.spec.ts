@@ -92,6 +92,7 @@ test('an advance that the cash box refuses is finished later; cancelled, its mon
   await expect(sheet(page)).toContainText('déjà sortie en caisse');
   await press(page, /^Statut/);
   await page.getByRole('option', { name: 'Annulée' }).click();
+  await expect(sheet(page)).toContainText('un mouvement IN y sera enregistré');
   business.levers.refuseNext({ path: 'treasury-movement', error: 'La caisse est fermée.' });
   await press(page, 'Mettre à jour');
   await expect(sheet(page)).toContainText('La caisse est fermée.');

@@ -13,7 +13,7 @@ import { useTreasuries } from '../../treasury/useTreasuries';
 import { currencyUnit, type Employee, employeeName } from '../employeeRecord';
 import { advanceStatusChip, dayOf, type SalaryAdvance } from '../payroll/payrollRecords';
 import { today } from '../today';
-import { ADVANCE, ADVANCE_CHANGE } from './advanceCash';
+import { ADVANCE, ADVANCE_CHANGE, isPaidOut } from './advanceCash';
 import {
   type AdvanceChange,
   type AdvanceEntry,
@@ -80,6 +80,8 @@ function Entries({ employee, id, stored, reading, onSaved, onClose }: EntriesPro
     onClose,
   });
   const lock = stored && advanceLock(stored);
+  const isOut = stored !== undefined && isPaidOut(stored);
+  const explanation = EXPLANATIONS[isOut && form.status === 'cancelled' ? 'paidBack' : form.status];
   const name = <Name>{employeeName(employee)}</Name>;
 
   return (
@@ -113,7 +115,7 @@ function Entries({ employee, id, stored, reading, onSaved, onClose }: EntriesPro
             placeholder="— Sélectionner —"
             searchable={false}
             displayValue={<span>{advanceStatusChip(form).label}</span>}
-            options={STATUS_OPTIONS}
+            options={isOut ? PAID_OUT_OPTIONS : STATUS_OPTIONS}
             {...field('status')}
           />
         )}
@@ -121,7 +123,7 @@ function Entries({ employee, id, stored, reading, onSaved, onClose }: EntriesPro
           <SourceTreasuryField treasuries={treasuries} {...field('treasuryId')} />
         )}
         <Field label="Motif" lines={2} placeholder="ex : urgence médicale, frais scolaires…" {...field('reason')} />
-        {!sheet.isResumed && EXPLANATIONS[form.status] && <Note text={EXPLANATIONS[form.status]} />}
+        {!sheet.isResumed && explanation && <Note text={explanation} />}
       </FormSection>
     </FormSheet>
   );
@@ -143,6 +145,11 @@ const STATUS_OPTIONS: PickerOption[] = [
   { value: 'cancelled', sublabel: 'Aucun impact caisse' },
 ].map((option) => ({ ...option, label: advanceStatusChip({ status: option.value }).label, translate: 'both' }));
 
+/** Of an advance that was paid out: its cancellation does move money. */
+const PAID_OUT_OPTIONS = STATUS_OPTIONS.map((option) =>
+  option.value === 'cancelled' ? { ...option, sublabel: undefined } : option,
+);
+
 const EXPLANATIONS: Record<string, ReactNode> = {
   pending: (
     <>
@@ -159,6 +166,12 @@ const EXPLANATIONS: Record<string, ReactNode> = {
   cancelled: (
     <>
       L'avance sera enregistrée avec le statut <strong>Annulée</strong> à des fins de traçabilité. Aucun impact caisse.
+    </>
+  ),
+  paidBack: (
+    <>
+      L'avance sera enregistrée avec le statut <strong>Annulée</strong> à des fins de traçabilité. Si elle est sortie
+      d’une caisse, un mouvement IN y sera enregistré.
     </>
   ),
 };
