@@ -32,7 +32,9 @@ export function SlipPackagingSheet({ onClose, aggregates }: SlipPackagingSheetPr
             {aggregates.map((item) => (
               <tr key={`${item.itemType} ${item.itemId}`}>
                 <th>
-                  <Name className="clamp-2">{item.designation}</Name>
+                  <span className="clamp-2">
+                    <Name>{item.designation}</Name>
+                  </span>
                   <span className="action__sub">
                     {item.itemType === 'bottle' ? 'Bouteille' : 'Casier'}
                     {item.unitPrice > 0 && (

@@ -120,7 +120,11 @@ function SupplierPage({ id }: { id: string }) {
   return (
     <main className="page">
       <PageHeader
-        title={<Name className="clamp-2 header__name">{supplier.name}</Name>}
+        title={
+          <span className="clamp-2 header__name">
+            <Name>{supplier.name}</Name>
+          </span>
+        }
         subtitle={Boolean(supplier.paymentTerms) && `${supplier.paymentTerms} jours`}
         showBack
         rightAction={

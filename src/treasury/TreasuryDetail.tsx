@@ -51,7 +51,11 @@ function TreasuryPage({ id }: { id: string }) {
       {isRead ? (
         <>
           <PageHeader
-            title={<Name className="clamp-2 header__name">{treasury.name}</Name>}
+            title={
+              <span className="clamp-2 header__name">
+                <Name>{treasury.name}</Name>
+              </span>
+            }
             subtitle={`${treasuryType(treasury).label} · ${isTrue(treasury.isOpen) ? 'Ouverte' : 'Fermée'}`}
             showBack
             rightAction={
