@@ -1,6 +1,7 @@
 import { type CopieDurable, isSequenceNumber, type MagasinDurable, ouvrirMagasinDurable } from './durableDatabase';
 import { platform } from './platform';
 import { safely } from './safely';
+import { waitAtMost } from './waitAtMost';
 
 const WAIT_MAX_MS = 5_000;
 /** An operation of the database that has not answered by then is given up, so that the next one gets its turn. */
@@ -12,18 +13,6 @@ let opened: { magasin: MagasinDurable | null } | undefined;
 export function magasinDurable(): MagasinDurable | null {
   opened ??= { magasin: safely(() => ouvrirMagasinDurable()) ?? null };
   return opened.magasin;
-}
-
-/** Ends with the step, however that ends, or when it has been given up. */
-function endOf(step: Promise<void>): Promise<void> {
-  return new Promise((end) => {
-    const cancel = platform.after(STEP_MAX_MS, end);
-    const finish = () => {
-      cancel();
-      end();
-    };
-    step.then(finish, finish);
-  });
 }
 
 /**
@@ -67,7 +56,7 @@ export function createDurableCopy(key: string) {
   /** Takes over what an earlier run copied; absent once that has been done, or when nobody asked for it. */
   let takeOver: ((copy: CopieDurable | null) => void) | undefined;
   /** All that is done with the database, one step after the other. It never fails. */
-  let chain: Promise<void> = Promise.resolve();
+  let chain: Promise<unknown> = Promise.resolve();
 
   /** Numbers the list text that local storage has just accepted, and has it copied. */
   function copyList(json: string): void {
@@ -91,12 +80,12 @@ export function createDurableCopy(key: string) {
   function readCopyFirst(take: (copy: CopieDurable | null) => void): Promise<void> {
     takeOver = take;
     const reading = chain.then(readCopy);
-    chain = endOf(reading);
+    chain = waitAtMost(STEP_MAX_MS, reading);
     return reading;
   }
 
   function addStep(): void {
-    chain = chain.then(() => endOf(bringUpToDate()));
+    chain = chain.then(() => waitAtMost(STEP_MAX_MS, bringUpToDate()));
   }
 
   async function bringUpToDate(): Promise<void> {

@@ -6,12 +6,12 @@ import { messageOf } from '../link/errors';
 import { verifierEmpreinte } from '../link/networkInfo';
 import { platform } from '../link/platform';
 import { setWarehouseId } from '../link/session';
+import { waitAtMost } from '../link/waitAtMost';
 import { oublierWifiLocal } from '../link/wifi/etatWifi';
 import { parseObject } from '../link/wifi/pontLan';
 import { enregistrerWifiLocal, lireWifiLocal, MAX_ADRESSES_WIFI } from '../link/wifi/wifiLocal';
 import { reverifierWifi } from '../link/wifi/wifiProbes';
 import { msgAutreAppareil } from '../link/wifi/wifiTexts';
-import { waitAtMost } from '../shell/waitAtMost';
 import { appairerWifi, msgDoNotPair, sonderServeurWifi, type WifiServer } from './appairageWifi';
 import { isOtherServer, knownServer } from './otherServer';
 import { type Result, SUCCESS_VISIBLE_MS } from './result';
@@ -148,11 +148,7 @@ export const needsPin = ({ empreinte }: WifiServer): boolean => empreinte !== li
  * asked.
  */
 async function memeServeur(fingerprint: string): Promise<boolean | null> {
-  let info: unknown;
-  const reading = apiRequest('/_network/info').then((received) => {
-    info = received;
-  });
-  await waitAtMost(INFO_TIMEOUT_MS, reading);
+  const info = await waitAtMost(INFO_TIMEOUT_MS, apiRequest('/_network/info'));
   return parseObject(info) && verifierEmpreinte(info, fingerprint);
 }
 

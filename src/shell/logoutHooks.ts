@@ -1,4 +1,4 @@
-import { waitAtMost } from './waitAtMost';
+import { waitAtMost } from '../link/waitAtMost';
 
 /** What must still be done with the session of the user who signs out. Owners add a hook and remove it again. */
 export const logoutHooks = new Set<() => unknown>();

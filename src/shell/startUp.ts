@@ -1,8 +1,8 @@
 import { watchHistory } from '../kit/sheets/modalStack';
 import { appliquerLangue, langueInitiale } from '../link/language';
 import type { Stop } from '../link/platform';
+import { waitAtMost } from '../link/waitAtMost';
 import { attacherTraductionPage, reinitialiserTraductionDom } from '../translation/page';
-import { waitAtMost } from './waitAtMost';
 
 /** Gets the interface ready. The result draws the first screen, and is called once; what that gives takes it away. */
 export type LoadInterface = () => Promise<() => Stop>;

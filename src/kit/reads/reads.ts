@@ -1,6 +1,6 @@
 /** Reads of the server computer that many pages share. */
 import { apiRequest } from '../../link/apiRequest';
-import { avecRelance } from '../../link/avecRelance';
+import { waitAtMost } from '../../link/waitAtMost';
 import { UNREADABLE_ANSWER } from './erreurLecture';
 import { recordsOf, withAllTexts, withTexts } from './recordValues';
 
@@ -86,8 +86,7 @@ export interface CompanySettings {
 export const readCompany = (): Promise<CompanySettings | null> => readRecord<CompanySettings>('/settings/company', {});
 
 /** For what can also be done without: null when it fails, or no answer comes soon. */
-export const readSoon = <T>(read: () => Promise<T>): Promise<T | null> =>
-  avecRelance(read, { relanceApresMs: 0, attenteFinaleMs: 8_000 }).catch(() => null);
+export const readSoon = <T>(read: () => Promise<T>): Promise<T | null> => waitAtMost(8_000, read());
 
 /** `none` is what an answer without content stands for. */
 async function readRecord<T>(path: string, none: T | null = null): Promise<T | null> {
