@@ -30,8 +30,8 @@ const FLOORS = [
   ],
 ];
 
-/** Pages are loaded on first use by the one table that names them, and by the file that builds the running phone. */
-const MAY_NAME_PAGES = /^(shell\/(AppRoutes|App|pages)|index-mobile)$/;
+/** Pages are loaded on first use by the one table that names them, and by the root screen. */
+const MAY_NAME_PAGES = /^shell\/(App|pages)$/;
 
 test('imports point down the floors, and files never stand in a circle', () => {
   const imports = readImports('src');

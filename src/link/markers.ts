@@ -1,6 +1,6 @@
 /**
  * The raw storage of the write markers: who is about to record something leaves a text here first, so that an
- * interruption cannot make the phone forget it. What the texts say is the journal's business.
+ * interruption cannot make the phone forget it. Of the texts it reads only what is in doubt, and how long to keep it.
  */
 import { createDurableCopy, magasinDurable } from './durableCopy';
 import type { CopieDurable } from './durableDatabase';

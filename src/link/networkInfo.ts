@@ -1,10 +1,10 @@
+/** What the server computer says of itself: how phones reach it, by which certificate, and its server code. */
 import { apiRequest } from './apiRequest';
 import { age, platform, type Stop } from './platform';
 import { enregistrerCodeServeur, lireCodeServeur, relay } from './relay/relay';
 import { FORMAT_CODE_SERVEUR } from './relay/relayRoom';
 import { getAuthToken, getPairingToken } from './session';
 import { shareRunning } from './shareRunning';
-/** What the server computer says of itself: how phones reach it, by which certificate, and its server code. */
 import {
   codeErreurWifi,
   codeInfoWifi,

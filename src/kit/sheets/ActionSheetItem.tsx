@@ -4,7 +4,7 @@ import { ripple } from '../gestures';
 import { Icon, type IconName } from '../icons';
 
 export interface ActionSheetItemProps {
-  /** `attente` while the action runs. */
+  /** `waiting` while the action runs. */
   icon: IconName;
   label: ReactNode;
   /** One line of explanation. */
