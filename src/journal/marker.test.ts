@@ -56,9 +56,9 @@ describe('a marker', () => {
     phone.jump(-24 * 60 * MINUTE);
     await phone.advance(creeLe + 12 * 60 * MINUTE - phone.now());
     expect(journal.lireEcriture('a b', 'x/y')).not.toBeNull();
-    expect(journal.hasEcritureInDoubt()).toBe(true);
+    expect(journal.hasWriteInDoubt()).toBe(true);
     await phone.advance(1);
-    expect(journal.hasEcritureInDoubt()).toBe(false);
+    expect(journal.hasWriteInDoubt()).toBe(false);
     expect(journal.lireEcriture('a b', 'x/y')).toBeNull();
     expect([...phone.session.keys(), ...phone.local.keys()]).toEqual(['zuvi.mobile.ecritures.seq']);
   });
@@ -67,7 +67,7 @@ describe('a marker', () => {
     const { cle } = markSent('k', '1');
     phone.session.set('zuvi.mobile.ecriture.k.1', '{"envoye":');
     expect(journal.lireEcriture('k', '1')).toMatchObject({ cle });
-    expect(journal.hasEcritureInDoubt()).toBe(true);
+    expect(journal.hasWriteInDoubt()).toBe(true);
   });
 
   test('in an unreadable form counts as none, and one without its creation time never expires', () => {
@@ -81,7 +81,7 @@ describe('a marker', () => {
     store(JSON.stringify(marker));
     phone.jump(1000 * 60 * MINUTE);
     expect(journal.lireEcriture('k', '1')).toMatchObject({ id: 'i', etapes: [] });
-    expect(journal.hasEcritureInDoubt()).toBe(false);
+    expect(journal.hasWriteInDoubt()).toBe(false);
   });
 
   test('of a sent write outlives the application; one never sent does not', async () => {
@@ -109,7 +109,7 @@ describe('a marker', () => {
     Object.assign(phone.platform.local, { read: refuse, write: refuse, remove: refuse, keys: refuse });
     const { cle } = markSent('k', '1');
     expect(journal.lireEcriture('k', '1')).toMatchObject({ cle, envoye: true });
-    expect(journal.hasEcritureInDoubt()).toBe(true);
+    expect(journal.hasWriteInDoubt()).toBe(true);
     journal.oublierEcriture('k', '1');
     expect(journal.lireEcriture('k', '1')).toBeNull();
   });

@@ -14,7 +14,7 @@ export interface DocumentMessage {
   attention: boolean;
 }
 
-interface DocumentSheet {
+interface DocumentSendOptions {
   type: string;
   id: string;
   /** What became of an earlier send under the marker of (type, id). */
@@ -29,7 +29,7 @@ interface DocumentSheet {
 }
 
 /** The main button of an open sheet that records one document, and what became of an earlier press of it. */
-export function useDocumentSend({ type, id, check, failure, onSuccess, onDoubt, onClose }: DocumentSheet) {
+export function useDocumentSend({ type, id, check, failure, onSuccess, onDoubt, onClose }: DocumentSendOptions) {
   const { busy, alert, showAlert, send, close } = useGuardedSend(onClose, onDoubt);
   const earlier = useEnvoiPrecedent(type, id, check);
   const { precedent, bloque: isBlocked } = earlier;

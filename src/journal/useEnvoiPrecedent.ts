@@ -38,12 +38,12 @@ export function envoiPrecedentControl(
   show: (earlier: EnvoiPrecedent | null) => void,
 ) {
   let message = '';
-  const verifierUn = findOne(async (marker) => {
+  const find = findOne(async (marker) => {
     const finding = await verifier(marker);
     if (finding) message = finding.message;
     return finding;
   });
-  const earlierSend = watchEarlierSend(type, id, verifierUn, (earlier) => {
+  const earlierSend = watchEarlierSend(type, id, find, (earlier) => {
     if (!earlier) return show(null);
     const { state, marker } = earlier;
     const libelle = String(entryOf<{ libelle?: unknown }>(marker)?.libelle ?? '');

@@ -4,7 +4,7 @@ import type { HeaderMap, ReponseTransport } from './envelope';
 import { ErreurApi, ErreurLiaison, messageOf } from './errors';
 import { isValidIdempotencyKey } from './keys';
 import { langueInitiale } from './language';
-import { hasEcritureInDoubt, markersAreSafe } from './markers';
+import { hasWriteInDoubt, markersAreSafe } from './markers';
 import { noteOwnChange } from './ownChanges';
 import { safely } from './safely';
 import { messageErreurApi, msgSessionExpired, refusesPhone } from './serverTexts';
@@ -65,7 +65,7 @@ async function ask(path: string, options: ApiRequestOptions, retried: boolean): 
   const otherSignIn = () => signInNumber() !== signIn;
 
   // The token that sent a write in doubt stays until that write is checked.
-  if (!skipAuth && !retried && tokenAge() > RENEW_AFTER_MS && !hasEcritureInDoubt()) await refreshAuthToken();
+  if (!skipAuth && !retried && tokenAge() > RENEW_AFTER_MS && !hasWriteInDoubt()) await refreshAuthToken();
   const safe = isWrite && markersAreSafe();
   if (safe instanceof Promise) await safe;
   if (otherSignIn()) throw withoutEffect(0, msgSessionExpired, isWrite);

@@ -122,7 +122,7 @@ function takeOver(stored: CopieDurable | null): void {
 }
 
 /** Whether a write was sent and nobody knows yet what became of it. The sign-in token then stays as it is. */
-export function hasEcritureInDoubt(): boolean {
+export function hasWriteInDoubt(): boolean {
   return markerKeys().some((key) => {
     const facts = readFacts(lireMarqueEcriture(key));
     const { envoye, creeLe } = facts;

@@ -4,7 +4,7 @@ import { formatAriary } from '../kit/formats';
 import type { ClientEncours } from './outstanding';
 
 /** Which of a customer's ceilings an order would exceed. It can be recorded all the same. */
-export interface DepassementsPlafonds {
+export interface ExceededCeilings {
   nu: boolean;
   emballage: boolean;
   bordereaux: boolean;
@@ -18,7 +18,7 @@ export function depassementsPlafonds(
   ceilings: Pick<Client, 'merchandiseCeiling' | 'packagingCeiling' | 'outstandingDeliveryLimit'>,
   amounts: { nu: number; emballage: number },
   format: (amount: number | null | undefined) => string = formatAriary,
-): DepassementsPlafonds | null {
+): ExceededCeilings | null {
   const { merchandiseOutstanding, packagingOutstanding, slipCount } = outstanding;
   const { merchandiseCeiling, packagingCeiling, outstandingDeliveryLimit: limit } = ceilings;
   const nu = exceedsCeiling(merchandiseOutstanding, amounts.nu, merchandiseCeiling);
@@ -41,7 +41,7 @@ export function depassementsPlafonds(
   return messages.length > 0 ? { nu, emballage, bordereaux, messages } : null;
 }
 
-export function titreDepassement({ bordereaux, messages }: DepassementsPlafonds): string {
+export function titreDepassement({ bordereaux, messages }: ExceededCeilings): string {
   if (messages.length > 1) return `${messages.length} alertes`;
   return bordereaux ? 'Limite atteinte' : 'Plafond dépassé';
 }

@@ -21,7 +21,7 @@ import { type ProductStocks, productStocks } from '../products/stockEntrepot';
 import { type ColisByProduct, chargerColisDeVente } from './colisDeVente';
 import { type EtatTarifs, readTariffs } from './lines/lineTariffs';
 import type { ReferencesIllisibles } from './orderChecks';
-import { NO_PRICES, type PrixParCategorie, prixParCategorie } from './prices';
+import { NO_PRICES, type PrixParCategorie, pricesByCategory } from './prices';
 import { CHEMINS_REFERENCES, type References, reasonOfFailure, referencesById, UNEXPECTED_ANSWER } from './references';
 
 /** All that an order is entered from, as it was read last. */
@@ -230,7 +230,7 @@ async function readLists() {
     products: products.filter(isSold),
     references: { bottles, crates, zones },
     unreadable,
-    prices: prixParCategorie(productPrices, packagingPrices),
+    prices: pricesByCategory(productPrices, packagingPrices),
     stocks: productStocks(stockRows),
     stockError,
   };
@@ -241,7 +241,7 @@ async function readPrices(): Promise<PrixParCategorie> {
     readList<ProductCategoryPrice>('/product_category_prices'),
     readList<PackagingCategoryPrice>('/packaging_category_prices'),
   ]);
-  return prixParCategorie(products, packagings);
+  return pricesByCategory(products, packagings);
 }
 
 /** The rows of a collection. An answer that is no list fails with `reason`. */

@@ -2,7 +2,7 @@
 import type { Client } from '../client-records/clientRecord';
 import { remembered } from '../kit/remembered';
 import { type Cart, hasLostPackage } from './cart';
-import { type DepassementsPlafonds, depassementsPlafonds } from './ceilingWarnings';
+import { depassementsPlafonds, type ExceededCeilings } from './ceilingWarnings';
 import { type FraisLivraison, fraisLivraison } from './deliveryFee';
 import { lignesConsigne } from './deposits';
 import type { Catalogue } from './orderCatalogue';
@@ -19,7 +19,7 @@ export interface OrderFigures extends OrderTotals {
   units: number | null;
   /** Lines whose package no longer exists. */
   lostPackages: number;
-  warnings: DepassementsPlafonds | null;
+  warnings: ExceededCeilings | null;
 }
 
 export function orderFigures(

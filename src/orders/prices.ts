@@ -16,7 +16,7 @@ export interface PrixParCategorie {
 
 export const NO_PRICES: PrixParCategorie = { product: new Map(), packaging: new Map() };
 
-export const prixParCategorie = (
+export const pricesByCategory = (
   products: readonly ProductCategoryPrice[],
   packagings: readonly PackagingCategoryPrice[],
 ): PrixParCategorie => ({

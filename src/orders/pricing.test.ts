@@ -11,7 +11,7 @@ import {
   withOwnPrice,
 } from './lines/lineTariffs';
 import type { DocumentLine } from './orderRecord';
-import { libelleRemise, prixEffectif, prixParCategorie } from './prices';
+import { libelleRemise, pricesByCategory, prixEffectif } from './prices';
 
 const P1: Product = { id: 'P1', name: 'Limonade', salePrice: 1_000, vatRate: 20 };
 const pack = (id: string, fields: Partial<ProductPackaging> = {}): ProductPackaging => ({
@@ -36,7 +36,7 @@ test.each<[string, ProductPackaging | null, object | null, [number, number, stri
   // Its own rows are ignored too: it costs as much as one unit.
   ['a price, for a package without one', pack('C', { salePrice: 0 }), { salePrice: 9_000 }, [1_000, 0, 'product']],
 ])('a tariff with %s', (_, packaging, row, expected) => {
-  const prices = prixParCategorie(
+  const prices = pricesByCategory(
     row && !packaging ? [{ ...priceRow(row), productId: 'P1' }] : [],
     row && packaging ? [{ ...priceRow(row), packagingId: 'C' }] : [],
   );
@@ -49,7 +49,7 @@ test('of two records for one tariff the product form changes the one that an ord
   const rows = [price('PCP1', 900), price('PCP2', 950)];
   const changed = storedPrices(rows).get(priceKey({ productId: 'P1', categoryId: 'TG' }));
   expect(changed?.id).toBe('PCP2');
-  expect(prixParCategorie(rows, []).product.get('P1:TG')).toBe(changed);
+  expect(pricesByCategory(rows, []).product.get('P1:TG')).toBe(changed);
 });
 
 test('the label of a discount', () => {
@@ -79,7 +79,7 @@ const ownTariff = { linePricingCategoryId: 'K', linePricingCategoryName: 'Gros' 
 
 const pricing: Pricing = {
   categoryId: null,
-  prices: prixParCategorie([{ ...priceRow({ salePrice: 900 }), productId: 'P1' }], []),
+  prices: pricesByCategory([{ ...priceRow({ salePrice: 900 }), productId: 'P1' }], []),
   packagings: new Map([['P1', [pack('C'), pack('D', { salePrice: 0 })]]]),
   products: [P1],
 };

@@ -3,7 +3,7 @@ import { Chip } from '../kit/Chip';
 import { Name, Num } from '../kit/Num';
 import { ActionSheetItem } from '../kit/sheets/ActionSheetItem';
 import { BottomSheet } from '../kit/sheets/BottomSheet';
-import type { ReponseMouvement } from './counts/comptageApi';
+import type { MovementAnswer } from './counts/comptageApi';
 import type { MovementQuestion as Question } from './counts/countEntry';
 import { decrireMouvement, textesQuestionMouvement, titreMouvementPendant } from './counts/countTexts';
 
@@ -15,7 +15,7 @@ interface MovementQuestionProps {
   busy: boolean;
   /** Why the last answer was not recorded: the editor that says so lies under the question. */
   alert?: string;
-  onAnswer: (answer: ReponseMouvement) => unknown;
+  onAnswer: (answer: MovementAnswer) => unknown;
   onRecount: () => void;
 }
 
@@ -25,9 +25,9 @@ const SHOWN_MOVEMENTS = 5;
 export function MovementQuestion(props: MovementQuestionProps) {
   const { name, quantity, question, busy, alert, onAnswer, onRecount } = props;
   const { movements, stockBefore, stockNow } = question;
-  const [given, setGiven] = useState<ReponseMouvement>();
+  const [given, setGiven] = useState<MovementAnswer>();
   const { avant, apres } = textesQuestionMouvement(movements);
-  const answer = (value: ReponseMouvement) => () => {
+  const answer = (value: MovementAnswer) => () => {
     setGiven(value);
     onAnswer(value);
   };

@@ -5,7 +5,7 @@ import { recordsOf } from '../../kit/reads/recordValues';
 import { type DocumentLine, goodsOf, type Order } from '../../orders/orderRecord';
 import type { DeliveryNote } from '../deliveryRecord';
 import { type LineWarehouses, productIdOf } from './conversionLines';
-import { avecDelai, type DocumentLu, lireDocument } from './conversionRequests';
+import { avecDelai, type DocumentRead, lireDocument } from './conversionRequests';
 
 /** What the server computer answers about a key. */
 interface KeyAnswer {
@@ -15,7 +15,7 @@ interface KeyAnswer {
 }
 
 export interface LecturesConversion {
-  lireBc(orderId: string): Promise<DocumentLu<Order>>;
+  lireBc(orderId: string): Promise<DocumentRead<Order>>;
   /** Every note of the order. */
   lireBls(orderId: string): Promise<readonly DeliveryNote[]>;
   /** Asks whether the key has made a note, and converts nothing. */

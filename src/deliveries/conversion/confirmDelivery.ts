@@ -3,7 +3,7 @@ import type { ErreurApi } from '../../link/errors';
 import { type DocumentLine, type Order, packagingOf } from '../../orders/orderRecord';
 import type { DeliveryNote } from '../deliveryRecord';
 import { CONVERT, empreinteLignes, lecturesConversion, textOrNull } from './alreadyCreated';
-import { MSG_ENTREPOT, MSG_HORS_RESEAU, MSG_NO_ARTICLE } from './confirmState';
+import { MSG_NO_ARTICLE, MSG_NO_WAREHOUSE, MSG_OFFLINE } from './confirmState';
 import { fusionnerPlafondsServeur } from './conversionCeilings';
 import { classerErreurConversion } from './conversionFailures';
 import type { ConversionLine, LineWarehouses } from './conversionLines';
@@ -60,9 +60,9 @@ export async function confirmerLivraison(press: ConfirmPress): Promise<Conversio
   const orderId = String(bc.id ?? '');
   const order = bc.number || orderId;
   const refuse = (message: string, reessayer = false) => ({ etat: 'refus', message, reessayer }) as const;
-  if (!press.enLigne) return refuse(MSG_HORS_RESEAU);
+  if (!press.enLigne) return refuse(MSG_OFFLINE);
   if (!orderId || lignes.length === 0) return refuse(MSG_NO_ARTICLE);
-  if (lignes.some(({ id }) => !entrepotsLignes[id])) return refuse(MSG_ENTREPOT);
+  if (lignes.some(({ id }) => !entrepotsLignes[id])) return refuse(MSG_NO_WAREHOUSE);
   const notShown = refuse(press.raisonAffichage || MSG_FAILED, true);
 
   let check: PreSendCheck | undefined;

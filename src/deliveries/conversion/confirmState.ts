@@ -53,10 +53,10 @@ type ConfirmCode =
   | 'plafondsIllisibles'
   | 'plafondsDepasses';
 
-export const MSG_HORS_RESEAU =
+export const MSG_OFFLINE =
   'Pas de connexion : la transformation est impossible. Rien n’est gardé sur le téléphone. Reconnectez-vous au Wi-Fi du dépôt ou à Internet.';
 export const MSG_NO_ARTICLE = 'Aucun article à livrer';
-export const MSG_ENTREPOT =
+export const MSG_NO_WAREHOUSE =
   "Sélectionnez un entrepôt source pour chaque ligne avant de valider le BL (sinon le stock de l'entrepôt ne sera pas décrémenté).";
 
 export const msgReferencesUnreadable = ({ quoi, cause }: { quoi: 'frais' | 'consigne'; cause: string }): string =>
@@ -121,14 +121,14 @@ const CONFIRM_ROWS: readonly {
   raison?(view: Derived): string | undefined;
 }[] = [
   { code: 'envoi', holds: ({ envoiEnCours }) => envoiEnCours },
-  { code: 'horsReseau', holds: ({ enLigne }) => !enLigne, raison: () => MSG_HORS_RESEAU },
+  { code: 'horsReseau', holds: ({ enLigne }) => !enLigne, raison: () => MSG_OFFLINE },
   { code: 'aucunArticle', holds: ({ lignes }) => lignes.length === 0, raison: () => MSG_NO_ARTICLE },
   // Whatever has changed since: the next press first asks what became of the earlier one.
   { holds: ({ sendInDoubt }) => sendInDoubt },
   {
     code: 'entrepot',
     holds: ({ lignes, entrepotsLignes }) => lignes.some(({ id }) => !entrepotsLignes[id]),
-    raison: () => MSG_ENTREPOT,
+    raison: () => MSG_NO_WAREHOUSE,
   },
   {
     code: 'references',

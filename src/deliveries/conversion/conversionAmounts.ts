@@ -72,7 +72,7 @@ export const fraisBl = (lines: readonly DocumentLine[], references: ConversionRe
   detailFraisBl(lines, references)?.fee ?? 0;
 
 /** What a delivery adds to its customer's debt, without tax. `nu`: the goods and the fee. */
-export interface MontantsConversion {
+export interface ConversionAmounts {
   nu: number;
   emballage: number;
 }
@@ -81,4 +81,4 @@ export const montantsConversion = (
   lines: readonly DocumentLine[],
   fee: unknown,
   deposits: readonly DocumentLine[],
-): MontantsConversion => ({ nu: totalOf(lines) + toNumber(fee), emballage: totalOf(deposits) });
+): ConversionAmounts => ({ nu: totalOf(lines) + toNumber(fee), emballage: totalOf(deposits) });

@@ -2,7 +2,7 @@ import { type ClientCeilings, countEntries, exceedsCeiling } from '../../custome
 import { toNumber } from '../../kit/cents';
 import { formatAriary, roundTo } from '../../kit/formats';
 import { isTrue } from '../../kit/reads/recordValues';
-import type { MontantsConversion } from './conversionAmounts';
+import type { ConversionAmounts } from './conversionAmounts';
 
 /** The server computer's answer, which may lack anything. */
 export interface ConversionCeilings extends ClientCeilings {
@@ -35,10 +35,7 @@ export function analyserPlafonds(read: CeilingsRead | undefined): CeilingsState 
 }
 
 /** Judges the goods and the packaging again: the customer was read with other amounts. The slips stay as they are. */
-export function recalculerPlafonds(
-  info: ConversionCeilings,
-  { nu, emballage }: MontantsConversion,
-): ConversionCeilings {
+export function recalculerPlafonds(info: ConversionCeilings, { nu, emballage }: ConversionAmounts): ConversionCeilings {
   if (!isObject(info) || !hasOutstanding(info)) return info;
   const { merchandiseExceeded, packagingExceeded, recalcule } = info;
   const judgedBefore = recalcule ? 0 : [merchandiseExceeded, packagingExceeded].filter(isTrue).length;
@@ -112,7 +109,7 @@ export interface CeilingsCard {
   nbDetail: number;
 }
 
-export function cartePlafonds(info: ConversionCeilings, { nu, emballage }: MontantsConversion): CeilingsCard {
+export function cartePlafonds(info: ConversionCeilings, { nu, emballage }: ConversionAmounts): CeilingsCard {
   const row = (cle: CeilingRow['cle'], owed: unknown, added: number, ceiling: unknown, flag: unknown): CeilingRow[] => {
     if (ceiling == null) return [];
     const [encours, commande, plafond] = [toNumber(owed), toNumber(added), toNumber(ceiling)];

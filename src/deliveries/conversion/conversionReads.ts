@@ -9,7 +9,7 @@ import { shareRunning } from '../../link/shareRunning';
 import type { DocumentLine, Order } from '../../orders/orderRecord';
 import { CHEMINS_REFERENCES, damagedList, referencesById, UNEXPECTED_ANSWER } from '../../orders/references';
 import type { Bottle, Crate, Product, WarehouseStockRow } from '../../products/productRecord';
-import { avecProduits, type ConversionReferences, type MontantsConversion } from './conversionAmounts';
+import { avecProduits, type ConversionAmounts, type ConversionReferences } from './conversionAmounts';
 import type { CeilingsRead, ConversionCeilings } from './conversionCeilings';
 import { packageSize, productIdOf } from './conversionLines';
 import { avecDelai, lireDocument, texteErreur } from './conversionRequests';
@@ -141,7 +141,7 @@ async function readProducts(quoi: Unreadable['quoi'], lines: readonly DocumentLi
 // ---------- Ceilings ----------
 
 export interface CeilingsReader {
-  lire(clientId: string, amounts: MontantsConversion): Promise<CeilingsRead>;
+  lire(clientId: string, amounts: ConversionAmounts): Promise<CeilingsRead>;
 }
 
 /** Reads that ask the same at the same time share one request. */

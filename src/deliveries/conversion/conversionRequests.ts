@@ -29,10 +29,10 @@ export async function avecDelai<T = unknown>(
   }
 }
 
-export type DocumentLu<T> = { status: 'found'; doc: T } | { status: 'notFound' } | { status: 'error'; error: string };
+export type DocumentRead<T> = { status: 'found'; doc: T } | { status: 'notFound' } | { status: 'error'; error: string };
 
 /** Never fails. */
-export async function lireDocument<T extends { id: unknown }>(table: string, id: string): Promise<DocumentLu<T>> {
+export async function lireDocument<T extends { id: unknown }>(table: string, id: string): Promise<DocumentRead<T>> {
   try {
     const answer = await avecDelai(recordPath(table, id));
     return answer === null ? { status: 'notFound' } : { status: 'found', doc: recordOf<T>(answer) };

@@ -1,5 +1,5 @@
 import type { Order } from '../../orders/orderRecord';
-import { MSG_HORS_RESEAU } from './confirmState';
+import { MSG_OFFLINE } from './confirmState';
 
 export const LIBELLE_TRANSFORMER_BL = 'Transformer en BL';
 export const PERMISSION_CONVERTIR_BL = 'deliveries:convert_to_bl';
@@ -19,7 +19,7 @@ export function regleTransformerBl(
   const isWaiting = order?.status === 'pending' && !order.deletedAt && isDelivery(order);
   const visible = isWaiting && String(order.warehouseId ?? '').trim() !== '' && peut(PERMISSION_CONVERTIR_BL);
   if (!visible) return { visible: false, actif: false, raison: null };
-  return { visible, actif: enLigne, raison: enLigne ? null : MSG_HORS_RESEAU };
+  return { visible, actif: enLigne, raison: enLigne ? null : MSG_OFFLINE };
 }
 
 /** The office has orders of other kinds. */

@@ -21,10 +21,10 @@ import {
   stockageBonEnAttente,
 } from './pendingOrder';
 import {
-  type EnvoiBon,
   enregistrerBonIdempotent,
-  envoiPrecedent,
+  findEarlierOrder,
   lireBon,
+  type OrderOutcome,
   verifierBonEnAttente,
 } from './sendOrderOnce';
 
@@ -134,7 +134,7 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     if (!press.isLatest() || !press.isOpen()) return;
     const bon = { empreinte, clientId: client.id, total, courant, verifierMemeBon, lireBon, storage, press };
     // That nothing was recorded would be believed of an earlier send, too: it is asked about first.
-    const earlier = obstacle && (await envoiPrecedent(bon));
+    const earlier = obstacle && (await findEarlierOrder(bon));
     if (obstacle && !earlier) {
       if (obstacle.fresh) entry.take(obstacle.fresh);
       throw new Error(obstacle.reason);
@@ -147,7 +147,7 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
       const order = buildOrder({ id, client, cart, deposits, deliveryFee, warehouseId, newLineId });
       return apiRequest('/_operations/delivery-order-save', { method: 'POST', body: { order, isNew: true } });
     };
-    let outcome: EnvoiBon;
+    let outcome: OrderOutcome;
     try {
       outcome = earlier || (await enregistrerBonIdempotent({ ...bon, enregistrer }));
     } catch (error) {
@@ -185,7 +185,7 @@ export function createOrderSave(entry: OrderEntry, { say, onSuccess }: SaveOptio
     onSuccess(id, sent.client.name);
   }
 
-  function explain(outcome: Exclude<EnvoiBon, { etat: 'enregistre' }>): void {
+  function explain(outcome: Exclude<OrderOutcome, { etat: 'enregistre' }>): void {
     if (outcome.etat === 'abandonne') return;
     if ('nouvelId' in outcome) courant = outcome.nouvelId;
     if (outcome.etat !== 'deja-enregistre') throw new Error(SEND_TEXTS[outcome.etat]);

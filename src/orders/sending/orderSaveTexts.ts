@@ -1,12 +1,15 @@
 /** What the user is told of a press on "Créer le BC". */
 import { type ErreurApi, messageOf } from '../../link/errors';
 import { COLIS_SUPPRIME } from '../../products/sale-packages/salePackageStates';
-import type { EnvoiBon } from './sendOrderOnce';
+import type { OrderOutcome } from './sendOrderOnce';
 
 export const MSG_REPONSE_PERDUE =
   'La réponse du serveur s’est perdue : le bon est peut-être déjà enregistré. Appuyez de nouveau sur « Créer le BC » sans rien changer : le même numéro sera utilisé et le bon ne sera pas créé deux fois. Pour changer le panier, vérifiez d’abord la liste des bons.';
 
-export const SEND_TEXTS: Record<Exclude<EnvoiBon['etat'], 'enregistre' | 'deja-enregistre' | 'abandonne'>, string> = {
+export const SEND_TEXTS: Record<
+  Exclude<OrderOutcome['etat'], 'enregistre' | 'deja-enregistre' | 'abandonne'>,
+  string
+> = {
   'verification-impossible':
     'Un envoi précédent est resté sans réponse et son état n’a pas pu être vérifié (réseau instable). Rien n’a été envoyé. Réessayez dans un instant : ce bon est contrôlé avant tout nouvel envoi.',
   'doublon-non-verifie':

@@ -4,7 +4,7 @@ import type { Client } from '../../client-records/clientRecord';
 import { depassementsPlafonds, titreDepassement } from '../ceilingWarnings';
 import type { ReferencesIllisibles } from '../orderChecks';
 import type { DocumentLine } from '../orderRecord';
-import type { StockageBonEnAttente } from './pendingOrder';
+import type { PendingOrderStorage } from './pendingOrder';
 
 const line = (productId: string, quantity: number, fields: Partial<DocumentLine> = {}) =>
   ({ type: 'product', productId, quantity, ...fields }) as DocumentLine;
@@ -13,7 +13,7 @@ let server: Awaited<ReturnType<typeof startWithAnswers>>;
 let pending: typeof import('./pendingOrder') & typeof import('./sendOrderOnce');
 let checks: typeof import('../orderChecks');
 let stored: string | null;
-const storage: StockageBonEnAttente = {
+const storage: PendingOrderStorage = {
   read: () => stored,
   write: (text) => {
     stored = text;

@@ -22,7 +22,7 @@ export interface BonEnAttente {
 }
 
 /** Where the pending order of one user is kept. It never fails. */
-export interface StockageBonEnAttente {
+export interface PendingOrderStorage {
   read(): string | null;
   /** `lasts`: the text outlives the application, as phones end it in the background. */
   write(text: string, lasts: boolean): void;
@@ -30,7 +30,7 @@ export interface StockageBonEnAttente {
 }
 
 /** The storage of the write markers, which also serves while the phone refuses its own. */
-export function stockageBonEnAttente(): StockageBonEnAttente {
+export function stockageBonEnAttente(): PendingOrderStorage {
   const userId = currentUser()?.id;
   const key = userId ? `${PENDING_ORDER_PREFIX}.${userId}` : PENDING_ORDER_PREFIX;
   return {
@@ -51,7 +51,7 @@ export function empreinteBon(clientId: string, cart: readonly DocumentLine[]): s
   return `${clientId}#${items.sort().join(';')}`;
 }
 
-export function readPendingOrder(storage: StockageBonEnAttente): BonEnAttente | null {
+export function readPendingOrder(storage: PendingOrderStorage): BonEnAttente | null {
   try {
     const stored: Partial<Record<keyof BonEnAttente, unknown>> | null = JSON.parse(storage.read() ?? 'null');
     if (typeof stored?.id !== 'string' || !stored.id) return null;
@@ -66,11 +66,11 @@ export function readPendingOrder(storage: StockageBonEnAttente): BonEnAttente | 
 }
 
 /** The id of the pending order; a new one when there is none. */
-export const idBonEnAttente = (storage: StockageBonEnAttente): string =>
+export const idBonEnAttente = (storage: PendingOrderStorage): string =>
   readPendingOrder(storage)?.id ?? keep(storage, newId(), null);
 
 /** Binds the cart to the id under which it is sent now, and gives that id: a new one for a cart that was changed. */
-export function lierEmpreinte(fingerprint: string, currentId: string, storage: StockageBonEnAttente): string {
+export function lierEmpreinte(fingerprint: string, currentId: string, storage: PendingOrderStorage): string {
   const stored = readPendingOrder(storage);
   const isFree = stored
     ? stored.id === currentId && (stored.empreinte === null || stored.empreinte === fingerprint)
@@ -78,9 +78,9 @@ export function lierEmpreinte(fingerprint: string, currentId: string, storage: S
   return keep(storage, isFree ? currentId : newId(), fingerprint);
 }
 
-export const oublierBonEnAttente = (storage: StockageBonEnAttente): void => storage.remove();
+export const oublierBonEnAttente = (storage: PendingOrderStorage): void => storage.remove();
 
-function keep(storage: StockageBonEnAttente, id: string, empreinte: string | null): string {
+function keep(storage: PendingOrderStorage, id: string, empreinte: string | null): string {
   const pending: BonEnAttente = { id, empreinte, creeLe: platform.now() };
   storage.write(JSON.stringify(pending), empreinte !== null);
   return id;

@@ -11,8 +11,8 @@ import {
   idBonEnAttente,
   lierEmpreinte,
   oublierBonEnAttente,
+  type PendingOrderStorage,
   readPendingOrder,
-  type StockageBonEnAttente,
 } from './pendingOrder';
 
 /** An order that was found, and the id that the next one takes. */
@@ -27,7 +27,7 @@ interface Found {
 interface Where {
   /** The order with this id, or null when there is none. Fails when nobody can tell. */
   lireBon: (id: string) => Promise<Order | null>;
-  storage: StockageBonEnAttente;
+  storage: PendingOrderStorage;
 }
 
 export async function lireBon(id: string): Promise<Order | null> {
@@ -73,7 +73,7 @@ export async function verifierBonEnAttente({
   return { etat: 'enregistre', ...found(order, storage) };
 }
 
-const found = ({ id, number, clientName, total }: Order, storage: StockageBonEnAttente): Found => ({
+const found = ({ id, number, clientName, total }: Order, storage: PendingOrderStorage): Found => ({
   id,
   numero: number || orderNumber(id),
   clientName: clientName ?? '',
@@ -93,7 +93,7 @@ function isUnderWay({ id, creeLe = 0 }: BonEnAttente): boolean {
 
 // ---------- The send ----------
 
-export type EnvoiBon =
+export type OrderOutcome =
   | { etat: 'enregistre'; id: string }
   /** An earlier send had recorded it, and nothing was recorded now. `memeBon`: from the very same cart, at the same prices. */
   | ({ etat: 'deja-enregistre'; memeBon: boolean } & Found)
@@ -119,7 +119,7 @@ export interface OrderToSend extends Where {
 const isWanted = ({ press }: Pick<OrderToSend, 'press'>) => press.isLatest() && press.isOpen();
 
 /** What became of the order that was sent before this one; nothing when it has not arrived, or there is none. */
-export async function envoiPrecedent(bon: Omit<OrderToSend, 'enregistrer'>) {
+export async function findEarlierOrder(bon: Omit<OrderToSend, 'enregistrer'>) {
   const { empreinte, total, lireBon, storage } = bon;
   const stored = readPendingOrder(storage);
   const earlier = await verifierBonEnAttente({ lireBon, storage, isWanted: () => isWanted(bon) });
@@ -137,12 +137,12 @@ export async function envoiPrecedent(bon: Omit<OrderToSend, 'enregistrer'>) {
 }
 
 /** Refusals other than that of an id that exists pass through; the pending order then stays bound to the cart. */
-export async function enregistrerBonIdempotent(bon: OrderToSend): Promise<EnvoiBon> {
+export async function enregistrerBonIdempotent(bon: OrderToSend): Promise<OrderOutcome> {
   const { empreinte, clientId, total, verifierMemeBon, lireBon, storage, enregistrer } = bon;
   let { courant } = bon;
   const stored = readPendingOrder(storage);
   if (stored?.empreinte && (stored.empreinte !== empreinte || stored.id !== courant || verifierMemeBon)) {
-    const earlier = await envoiPrecedent(bon);
+    const earlier = await findEarlierOrder(bon);
     if (earlier?.etat === 'supprime') courant = earlier.nouvelId;
     else if (earlier) return earlier;
   }
@@ -173,7 +173,7 @@ export async function enregistrerBonIdempotent(bon: OrderToSend): Promise<EnvoiB
 export const estCollisionIdBon = (failure: unknown): boolean => isDuplicateId(failure, 'orders');
 
 /** The order with this id is settled: the next one has an id of its own. */
-function idAfter(id: string, storage: StockageBonEnAttente): string {
+function idAfter(id: string, storage: PendingOrderStorage): string {
   if (readPendingOrder(storage)?.id === id) oublierBonEnAttente(storage);
   return idBonEnAttente(storage);
 }

@@ -22,13 +22,13 @@ import { lignesConsigne } from '../deposits';
 import { choixTarifsLigne, chosenTariff, readTariffs } from '../lines/lineTariffs';
 import { recalculerConsigneEtFrais } from '../orderChecks';
 import { buildOrder, createLineIds, depositTotal, orderTotals } from '../orderRecord';
-import { prixParCategorie } from '../prices';
+import { pricesByCategory } from '../prices';
 import { damagedList, type References, referencesById } from '../references';
 
 const products = PRODUCTS as readonly Product[];
 const product = (id: string) => products.find((candidate) => candidate.id === id)!;
 const client = (id: string) => (NAMED_CUSTOMERS as readonly Client[]).find((candidate) => candidate.id === id)!;
-const prices = prixParCategorie(PRODUCT_PRICES, PACKAGING_PRICES);
+const prices = pricesByCategory(PRODUCT_PRICES, PACKAGING_PRICES);
 const references: References = {
   bottles: referencesById(BOTTLES),
   crates: referencesById(CRATES),

@@ -52,10 +52,10 @@ const CITING_DOCUMENTS = [
 /** How many documents use a package. */
 export type UsagesColis = Record<(typeof CITING_DOCUMENTS)[number] | 'total', number>;
 
-export type LectureUsages = { etat: 'libre' | 'serveurAncien' | 'illisible' } | { etat: 'cite'; usages: UsagesColis };
+export type UsesRead = { etat: 'libre' | 'serveurAncien' | 'illisible' } | { etat: 'cite'; usages: UsagesColis };
 
 /** The server computer's answer on what uses a package. Anything unclear is unreadable, never "free". */
-export function lireUsagesColis(answer: unknown): LectureUsages {
+export function lireUsagesColis(answer: unknown): UsesRead {
   const report = asRecord(answer);
   if (!report) return { etat: 'illisible' };
   if (Object.keys(report).length === 0) return { etat: 'serveurAncien' };

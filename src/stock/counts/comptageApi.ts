@@ -71,7 +71,7 @@ export interface OuvertureLigne {
 }
 
 /** When the keeper counted, beside a movement that came meanwhile. */
-export type ReponseMouvement = 'compte_avant' | 'compte_apres';
+export type MovementAnswer = 'compte_avant' | 'compte_apres';
 
 interface Saisie {
   itemType: string;
@@ -84,7 +84,7 @@ interface Saisie {
 export interface SaisieComptage extends Saisie {
   compte: number;
   jeton: string;
-  reponseMouvement?: ReponseMouvement;
+  reponseMouvement?: MovementAnswer;
   repereVu?: number;
 }
 

@@ -10,9 +10,9 @@ import {
   type GapEntry,
   type LigneInventaire,
   type MouvementPendant,
+  type MovementAnswer,
   type OuvertureLigne,
   ouvrirLigneComptage,
-  type ReponseMouvement,
   type ResultatComptage,
   type SaisieComptage,
   verifierJetonComptage,
@@ -88,7 +88,7 @@ export function createCountEntry({ sheetId, line, version, onOpened, onDone, onS
   const { read, change } = screen;
 
   /** What is on the screen, and the answer last sent with it. Another answer is another entry, as another quantity is. */
-  let entry: { id: string; answer?: ReponseMouvement } = { id: nouvelleSaisieId() };
+  let entry: { id: string; answer?: MovementAnswer } = { id: nouvelleSaisieId() };
   /** The opening on which the quantity stands. */
   let basis: OuvertureLigne | undefined;
   const lostAnswers = watchLostAnswers();
@@ -126,7 +126,7 @@ export function createCountEntry({ sheetId, line, version, onOpened, onDone, onS
     onSend('done');
   }
 
-  async function deliver(answer?: ReponseMouvement): Promise<void> {
+  async function deliver(answer?: MovementAnswer): Promise<void> {
     const { opening, question, byGap, gap, quantity, reason } = read();
     if (!opening || !isComplete(read())) return;
     if (entry.answer && answer !== entry.answer) entry = { id: nouvelleSaisieId() };
@@ -195,7 +195,7 @@ export function createCountEntry({ sheetId, line, version, onOpened, onDone, onS
     },
 
     /** The keeper says on which side of the movement he counted. */
-    answer: (answer: ReponseMouvement) => alone(() => deliver(answer)),
+    answer: (answer: MovementAnswer) => alone(() => deliver(answer)),
 
     recount() {
       if (read().busy) return;

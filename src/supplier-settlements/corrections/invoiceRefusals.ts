@@ -1,7 +1,7 @@
 import { formatAriary } from '../../kit/formats';
-import type { RaisonRefus, VerdictFacture } from './invoiceRules';
+import type { RefusalReason, VerdictFacture } from './invoiceRules';
 
-type Sentences = Partial<Record<RaisonRefus, (verdict: VerdictFacture) => string>>;
+type Sentences = Partial<Record<RefusalReason, (verdict: VerdictFacture) => string>>;
 
 export const TITLE_REMOVAL = 'Retirer du bordereau';
 export const TITLE_MOVE = 'Déplacer la facture vers un autre bordereau';

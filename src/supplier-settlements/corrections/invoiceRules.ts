@@ -16,7 +16,7 @@ import {
 
 /** Whether an invoice can leave its settlement: taken out of it, or moved to another one. */
 
-export type RaisonRefus =
+export type RefusalReason =
   /** The balance that the supplier had before the system. */
   | 'soldeImport'
   | 'annulee'
@@ -35,7 +35,7 @@ export type RaisonRefus =
 
 export interface VerdictFacture {
   possible: boolean;
-  raison?: RaisonRefus;
+  raison?: RefusalReason;
   /** The merged settlement from which the invoice came; empty when it was entered here. */
   origine: string;
   /** What the settlement owes without it. */
@@ -82,7 +82,7 @@ export function verdictDeplacementFacture({ baseOrder, settlements, ...removal }
 function verdictDepart({ settlement, documents, invoice, origins }: Removal, baseOrder?: BaseOrder): VerdictFacture {
   const live = documents.filter(({ deletedAt }) => !deletedAt);
   const origine = bordereauOrigine(settlement, invoice.id);
-  const refuse = (raison: RaisonRefus, facts?: Partial<VerdictFacture>): VerdictFacture => ({
+  const refuse = (raison: RefusalReason, facts?: Partial<VerdictFacture>): VerdictFacture => ({
     possible: false,
     raison,
     origine,
@@ -175,14 +175,14 @@ const IMPORTED = ['__import__', '__import_pkg__'];
 
 // ---------- Where it can go ----------
 
-export type RefusCible =
+export type TargetRefusal =
   'absente' | 'memeBordereau' | 'autreFournisseur' | 'fermee' | 'fusionnee' | 'archivee' | 'autreDevise';
 
 /** Why the settlement cannot receive an invoice of the source; nothing when it can. */
 export function refusCibleDeplacement(
   source: SupplierSettlement,
   target: SupplierSettlement | undefined,
-): RefusCible | undefined {
+): TargetRefusal | undefined {
   if (!target) return 'absente';
   if (String(target.id) === String(source.id)) return 'memeBordereau';
   if (trimmed(target.supplierId) !== trimmed(source.supplierId)) return 'autreFournisseur';
