@@ -16,7 +16,7 @@ const start = (username: string) =>
       ...(await import('../orders/orderEntry')),
       ...(await import('../orders/sending/orderSave')),
       ...(await import('../deliveries/conversion/conversion')),
-      ...(await import('../receipts/offlinePayments')),
+      ...(await import('../receipts/receiptChanges')),
       ...(await import('../receipts/offlinePayment')),
       ...(await import('../receipts/reconciliation/reconciliationForm')),
       ...(await import('../receipts/reconciliation/reconciliationSession')),

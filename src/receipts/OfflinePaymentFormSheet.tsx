@@ -18,7 +18,7 @@ import { platform } from '../link/platform';
 import { currentUser } from '../link/session';
 import { keepReceipt, MSG_STORAGE_FULL } from './keepReceipt';
 import type { OfflinePayment } from './offlinePayment';
-import { updateOfflinePayment } from './offlinePayments';
+import { updateOfflinePayment } from './receiptChanges';
 import { encaissementsIllisibles } from './receiptList';
 import { MSG_ENCAISSEMENTS_ILLISIBLES } from './storageFailures';
 

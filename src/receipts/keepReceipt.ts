@@ -1,9 +1,9 @@
 import { texteMemeIdentifiant } from '../journal/sentences';
 import { roundToCent } from '../kit/cents';
-import { attendreCopieDurable, copieDurableRefusee, messageEncaissementNonSur } from './durableCopy';
 import type { OfflinePayment } from './offlinePayment';
-import { addOfflinePayment, deleteOfflinePayment, getOfflinePayment } from './offlinePayments';
+import { addOfflinePayment, deleteOfflinePayment, getOfflinePayment } from './receiptChanges';
 import { receiptsToChange, writeOfflinePayments } from './receiptList';
+import { attendreCopieDurable, copieDurableRefusee, messageEncaissementNonSur } from './receiptsCopy';
 import { MSG_ENCAISSEMENTS_ILLISIBLES, messageStockageNonSur } from './storageFailures';
 
 export const MSG_STORAGE_FULL =

@@ -1,6 +1,6 @@
 import { formatAriaryCentimes as money } from '../kit/formats';
 import { getWarehouseId, type MobileUser } from '../link/session';
-import { offlinePaymentsOfUser } from './offlinePayments';
+import { offlinePaymentsOfUser } from './receiptChanges';
 import {
   bilanClassement,
   bilanPetitsRestes,

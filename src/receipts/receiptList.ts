@@ -1,8 +1,8 @@
 import { parseList, recordsOf } from '../kit/reads/recordValues';
 import { platform } from '../link/platform';
 import { safely } from '../link/safely';
-import { copyList, RECEIPTS_KEY } from './durableCopy';
 import type { OfflinePayment } from './offlinePayment';
+import { copyList, RECEIPTS_KEY } from './receiptsCopy';
 
 /* The receipts of all users of this phone: one text in local storage. */
 

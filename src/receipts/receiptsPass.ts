@@ -5,11 +5,11 @@ import { platform, type Stop } from '../link/platform';
 import { currentUser, type MobileUser } from '../link/session';
 import { etatLiaison } from '../link/wifi/etatWifi';
 import { can } from '../shell/rights';
-import { copieDurableRefusee, waitForTakeOver } from './durableCopy';
 import type { OfflinePayment } from './offlinePayment';
-import { getOfflinePayment, offlinePaymentsOfUser, purgeOfflinePayments } from './offlinePayments';
 import { planSettling } from './planSettling';
+import { getOfflinePayment, offlinePaymentsOfUser, purgeOfflinePayments } from './receiptChanges';
 import { encaissementsIllisibles, receiptsText } from './receiptList';
+import { copieDurableRefusee, waitForTakeOver } from './receiptsCopy';
 import { linesOf } from './reconciliationReports';
 import {
   RELANCES_VERIFICATION,

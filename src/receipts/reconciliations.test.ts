@@ -3,7 +3,7 @@ import { createPhone } from '../../tests/support/phone';
 import { attempt, receipt } from '../../tests/support/receipts';
 import { installPlatform } from '../link/platform';
 import type { ArrondiReste, OfflinePayment, ReconciliationAttempt } from './offlinePayment';
-import { getOfflinePayment } from './offlinePayments';
+import { getOfflinePayment } from './receiptChanges';
 import { writeOfflinePayments } from './receiptList';
 import {
   abortReconciliation,

@@ -11,7 +11,7 @@ import {
   resteARapprocher,
   signedRemainder,
 } from './offlinePayment';
-import { changeReceipt, getOfflinePayment } from './offlinePayments';
+import { changeReceipt, getOfflinePayment } from './receiptChanges';
 
 /*
  * The account of the attempts to settle a receipt on slips. Each step is noted in the receipt before its request leaves

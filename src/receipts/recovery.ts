@@ -7,7 +7,7 @@ import {
   type ReconciliationAttempt,
   tropPercuEncaissement,
 } from './offlinePayment';
-import { getOfflinePayment, offlinePaymentsOfUser } from './offlinePayments';
+import { getOfflinePayment, offlinePaymentsOfUser } from './receiptChanges';
 import { type FoundAttempt, type FoundMoney, messagesRetrouvees, type ResultatReprise } from './reconciliationReports';
 import { ajouterRapprochementRetrouve, completeReconciliation, crediterReste } from './reconciliations';
 import {

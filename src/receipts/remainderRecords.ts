@@ -8,7 +8,7 @@ import {
   type ResteCompte,
   resteARapprocher,
 } from './offlinePayment';
-import { type ChangeOutcome, changeReceipt } from './offlinePayments';
+import { type ChangeOutcome, changeReceipt } from './receiptChanges';
 import { nowIso } from './reconciliations';
 import { isSmallRemainder } from './smallRemainders';
 

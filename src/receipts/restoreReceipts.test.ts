@@ -18,9 +18,9 @@ async function startApplication() {
   const { installPlatform } = await import('../link/platform');
   installPlatform(phone.platform);
   const modules = {
-    ...(await import('./durableCopy')),
+    ...(await import('./receiptsCopy')),
     ...(await import('./keepReceipt')),
-    ...(await import('./offlinePayments')),
+    ...(await import('./receiptChanges')),
     ...(await import('./receiptList')),
     ...(await import('./reconciliations')),
     ...(await import('./restoreReceipts')),

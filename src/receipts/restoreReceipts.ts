@@ -1,6 +1,8 @@
 import { magasinDurable } from '../link/durableCopy';
 import type { CopieDurable } from '../link/durableDatabase';
 import { platform } from '../link/platform';
+import { isOfflinePaymentIntact, type OfflinePayment } from './offlinePayment';
+import { parseReceipts, quarantine, receiptsText, writeOfflinePayments } from './receiptList';
 import {
   confirmCopy,
   continueFrom,
@@ -11,9 +13,7 @@ import {
   readCopyFirst,
   storedSequenceNumber,
   storeSequenceNumber,
-} from './durableCopy';
-import { isOfflinePaymentIntact, type OfflinePayment } from './offlinePayment';
-import { parseReceipts, quarantine, receiptsText, writeOfflinePayments } from './receiptList';
+} from './receiptsCopy';
 
 export type RestoreOutcome = 'sansMagasin' | 'illisible' | 'sansCopie' | 'aJour' | 'fusionne' | 'restaure';
 

@@ -11,10 +11,10 @@ import { signInNumber } from '../link/session';
 import { noteRecorded } from '../slips/recordedSinceRead';
 import type { SettlementSlip, SlipDocument } from '../slips/slipRecord';
 import { marquerBordereauxPerimes } from '../slips/slipsStore';
-import { attendreCopieDurable, copieDurableRefusee } from './durableCopy';
 import { rememberSend } from './lateSends';
 import { type AttemptPart, type OfflinePayment, partsDeTentative, type ReconciliationAttempt } from './offlinePayment';
-import { getOfflinePayment } from './offlinePayments';
+import { getOfflinePayment } from './receiptChanges';
+import { attendreCopieDurable, copieDurableRefusee } from './receiptsCopy';
 import {
   completeReconciliation,
   envoiDeRapprochement,

@@ -15,10 +15,10 @@ import {
   smallRemainderThreshold,
 } from '../slips/restesArrondi';
 import type { Treasury } from '../treasury/treasuryRecord';
-import { attendreCopieDurable, copieDurableRefusee } from './durableCopy';
 import { LATE_ARRIVAL_MS, minutesToArrive, rememberSend } from './lateSends';
 import { hasSendingReconciliation, type OfflinePayment, resteARapprocher } from './offlinePayment';
-import { getOfflinePayment, offlinePaymentsOfUser } from './offlinePayments';
+import { getOfflinePayment, offlinePaymentsOfUser } from './receiptChanges';
+import { attendreCopieDurable, copieDurableRefusee } from './receiptsCopy';
 import { nowIso } from './reconciliations';
 import { verificationEnCoursDe, verifierAvantEnvoi } from './recovery';
 import {

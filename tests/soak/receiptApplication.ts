@@ -3,7 +3,7 @@ import './install';
 import { createGuard, type Press, type SendOptions } from '../../src/journal/useGuardedSend';
 import { login } from '../../src/link/account';
 import { getSendingReconciliation } from '../../src/receipts/offlinePayment';
-import { getOfflinePayment } from '../../src/receipts/offlinePayments';
+import { getOfflinePayment } from '../../src/receipts/receiptChanges';
 import { openReceiptsPage } from '../../src/receipts/receiptsPass';
 import { reconciliationForm } from '../../src/receipts/reconciliation/reconciliationForm';
 import { openReconciliation } from '../../src/receipts/reconciliation/reconciliationSession';
@@ -16,7 +16,7 @@ startPhone();
 void restaurerCopieDurable();
 
 export { keepReceipt } from '../../src/receipts/keepReceipt';
-export { offlinePaymentsOfUser } from '../../src/receipts/offlinePayments';
+export { offlinePaymentsOfUser } from '../../src/receipts/receiptChanges';
 export { getOfflinePayment, login };
 
 /** Opens the receipts page, which finishes what it can. */

@@ -12,7 +12,7 @@ import { installPlatform, type Stop } from '../../link/platform';
 import { enregistrerCodeServeur } from '../../link/relay/relay';
 import { setWarehouseId } from '../../link/session';
 import { startPhone } from '../../startPhone';
-import { getOfflinePayment } from '../offlinePayments';
+import { getOfflinePayment } from '../receiptChanges';
 import { writeOfflinePayments } from '../receiptList';
 import { verifierRapprochementsEnSuspens } from '../recovery';
 import { ReconcileOfflinePaymentSheet } from './ReconcileOfflinePaymentSheet';

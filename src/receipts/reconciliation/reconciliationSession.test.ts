@@ -18,7 +18,7 @@ async function collector(amount = 60_000, clientId = 'C1') {
     ...(await import('./reconciliationSession')),
     ...(await import('./reconciliationForm')),
     ...(await import('../../slips/roundingTerms')),
-    ...(await import('../offlinePayments')),
+    ...(await import('../receiptChanges')),
     ...(await import('../recovery')),
   }));
   const { app, answerTo, business } = started;

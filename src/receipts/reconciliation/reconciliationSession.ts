@@ -4,7 +4,6 @@ import { createScreenState } from '../../kit/screenState';
 import { messageOf } from '../../link/errors';
 import { etatLiaison } from '../../link/wifi/etatWifi';
 import type { SlipPart } from '../../slips/slipParts';
-import { copieDurableRefusee, waitForTakeOver } from '../durableCopy';
 import {
   getSendingReconciliation,
   newReconciliationSessionId,
@@ -13,7 +12,8 @@ import {
   resteARapprocher,
   tropPercuEncaissement,
 } from '../offlinePayment';
-import { getOfflinePayment } from '../offlinePayments';
+import { getOfflinePayment } from '../receiptChanges';
+import { copieDurableRefusee, waitForTakeOver } from '../receiptsCopy';
 import {
   abandoned,
   endOf,

@@ -10,7 +10,7 @@ import {
   offlinePaymentsOfUser,
   purgeOfflinePayments,
   updateOfflinePayment,
-} from './offlinePayments';
+} from './receiptChanges';
 import { encaissementsIllisibles, readOfflinePayments, writeOfflinePayments } from './receiptList';
 
 const LIST = 'zuvi.mobile.offlinePayments';
