@@ -3,7 +3,7 @@ import { NothingSent } from '../journal/record';
 import { saveRecord } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
 import { texteErreurLecture } from '../kit/reads/erreurLecture';
-import { nouvelIdPrefixe } from '../products/productRecord';
+import { nouvelIdPrefixe } from '../link/keys';
 import { type ClientForm, checkClientName, clientFields, msgNameUnchecked, savedClient } from './clientForm';
 import { readClients } from './clientReads';
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createPhone } from '../../tests/support/phone';
-import { cleDepuisTexte, cleEtape, empreinteTexte, isValidIdempotencyKey, nouvelUuid } from './keys';
+import { cleDepuisTexte, cleEtape, empreinteTexte, isValidIdempotencyKey, nouvelIdPrefixe, nouvelUuid } from './keys';
 import { installPlatform } from './platform';
 
 const UUID = '[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}';
@@ -15,6 +15,11 @@ test('a phone without a generator or a random source still makes valid ids', () 
   installPlatform({ ...platform, uuid: undefined, randomBytes: refuse });
   expect(nouvelUuid()).toMatch(new RegExp(`^${UUID}$`));
   expect(nouvelUuid()).not.toBe(nouvelUuid());
+});
+
+test('a new id is a prefix, the time and random digits', () => {
+  expect(nouvelIdPrefixe('PP')).toMatch(/^PP\d{13}\d{4}$/);
+  expect(nouvelIdPrefixe('C', 3)).toMatch(/^C\d{13}\d{3}$/);
 });
 
 test('the fingerprint of a text is the one that other versions stored', () => {

@@ -33,6 +33,17 @@ export function nouvelUuid(): string {
   return [hex.slice(0, 8), hex.slice(8, 12), hex.slice(12, 16), hex.slice(16, 20), hex.slice(20)].join('-');
 }
 
+/** An id for a new record: the prefix, the time in ms, and so many random digits. */
+export const nouvelIdPrefixe = (prefix: string, randomDigits = 4): string =>
+  `${prefix}${platform.now()}${randomText(randomDigits)}`;
+
+export const randomText = (digits: number): string => String(randomBelow(10 ** digits)).padStart(digits, '0');
+
+export function randomBelow(limit: number): number {
+  const [high = 0, middle = 0, low = 0] = randomBytes(3);
+  return ((high << 16) | (middle << 8) | low) % limit;
+}
+
 /** A short fingerprint of a text (32 bits, base 36). */
 export function empreinteTexte(text: string): string {
   let hash = 5381;

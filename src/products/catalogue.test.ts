@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { isFalse } from '../kit/reads/recordValues';
 import { checkFamilies, famillesIntegrees, familyNames, libelleFamille, trierFamilles } from './families';
 import type { WarehouseStockRow } from './productRecord';
-import { nouvelIdPrefixe } from './productRecord';
 import {
   colisDefautEnVente,
   colisEnVente,
@@ -54,11 +53,6 @@ test('several rows of an item add up in lists and orders; the page of a product 
   });
   expect(stockOfProduct(index, 'P1', null).warehouse).toBe(386);
   expect(stockOfProduct(index, 'P9', '3')).toEqual({ current: 0, warehouse: 0, others: [] });
-});
-
-test('a new id is a prefix, the time and random digits', () => {
-  expect(nouvelIdPrefixe('PP')).toMatch(/^PP\d{13}\d{4}$/);
-  expect(nouvelIdPrefixe('C', 3)).toMatch(/^C\d{13}\d{3}$/);
 });
 
 test('families: a live label wins, then that of the family deleted last; unknown keys name themselves', () => {

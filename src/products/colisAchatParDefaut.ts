@@ -6,8 +6,9 @@
 import type { ServerHealth } from '../kit/reads/reads';
 import { isFalse, isTrue, isYes } from '../kit/reads/recordValues';
 import type { Warehouse } from '../kit/warehouses';
+import { randomBelow } from '../link/keys';
 import { platform } from '../link/platform';
-import { type ProductWarehouse, randomBelow, type SupplierPackaging } from './productRecord';
+import type { ProductWarehouse, SupplierPackaging } from './productRecord';
 import { isKnownToLack } from './sale-packages/salePackageStates';
 
 /** The version of these rules. The server computer judges a purchase order by it. */

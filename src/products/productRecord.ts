@@ -1,4 +1,4 @@
-import { randomBytes } from '../link/keys';
+import { randomBelow, randomText } from '../link/keys';
 import { platform } from '../link/platform';
 
 /**
@@ -188,19 +188,9 @@ export interface ProductWarehouse {
   updatedAt?: string | null;
 }
 
-/** An id for a new record: the prefix, the time in ms, and so many random digits. */
-export const nouvelIdPrefixe = (prefix: string, randomDigits = 4): string =>
-  `${prefix}${platform.now()}${randomText(randomDigits)}`;
-
 // Products and crates have ids of one length, whatever the phone's clock says.
 export const newProductId = (): string => `P${timeText()}${randomText(3)}`;
 export const newCrateId = (): string => `C${timeText()}${randomText(4)}`;
 export const newBottleId = (): string => `B${platform.now()}${randomBelow(1_000)}`;
 
 const timeText = (): string => String(platform.now()).padStart(13, '0');
-const randomText = (digits: number): string => String(randomBelow(10 ** digits)).padStart(digits, '0');
-
-export function randomBelow(limit: number): number {
-  const [high = 0, middle = 0, low = 0] = randomBytes(3);
-  return ((high << 16) | (middle << 8) | low) % limit;
-}

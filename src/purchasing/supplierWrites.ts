@@ -9,8 +9,8 @@ import { type PageCache, pageCache } from '../kit/reads/caches';
 import { listOf, recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import { type ErreurApi, isMissing } from '../link/errors';
+import { nouvelIdPrefixe } from '../link/keys';
 import { platform } from '../link/platform';
-import { nouvelIdPrefixe } from '../products/productRecord';
 import type { Supplier, SupplierDocument, SupplierSettlement } from './supplierRecord';
 
 export interface SupplierLists {

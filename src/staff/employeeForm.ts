@@ -1,6 +1,6 @@
 import { saveRecord } from '../journal/saveRecord';
 import type { NewEntry } from '../journal/storeOnce';
-import { nouvelIdPrefixe } from '../products/productRecord';
+import { nouvelIdPrefixe } from '../link/keys';
 import { currencyOf, type Employee } from './employeeRecord';
 import { dayOf } from './payroll/payrollRecords';
 

@@ -10,7 +10,7 @@ import { recordPath } from '../../kit/reads/reads';
 import { createScreenState } from '../../kit/screenState';
 import { afficherErreurImpression } from '../../kit/toast';
 import { apiRequest } from '../../link/apiRequest';
-import { nouvelIdPrefixe } from '../productRecord';
+import { nouvelIdPrefixe } from '../../link/keys';
 
 export interface Price {
   salePrice: number;

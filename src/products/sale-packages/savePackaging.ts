@@ -4,7 +4,8 @@ import type { GoOn } from '../../journal/useRecordForm';
 import { recordPath } from '../../kit/reads/reads';
 import { isTrue } from '../../kit/reads/recordValues';
 import { apiRequest } from '../../link/apiRequest';
-import { nouvelIdPrefixe, type ProductPackaging } from '../productRecord';
+import { nouvelIdPrefixe } from '../../link/keys';
+import type { ProductPackaging } from '../productRecord';
 import type { PackagingEntries } from './packagingRules';
 
 /** What the sheet keeps of its package. */

@@ -1,9 +1,10 @@
 /** What the sheets of a product's supplier and of his packages hold, and what is wrong with it. */
 
 import { isTrue } from '../../kit/reads/recordValues';
+import { randomBelow } from '../../link/keys';
 import { platform } from '../../link/platform';
 import { achatMinimum, estColisDefaut, ligneAchatValide, lireAchatMinimum } from '../colisAchatParDefaut';
-import { type ProductSupplier, randomBelow, type SupplierPackaging } from '../productRecord';
+import type { ProductSupplier, SupplierPackaging } from '../productRecord';
 
 export interface LinkEntries {
   supplierId: string;

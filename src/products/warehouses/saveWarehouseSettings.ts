@@ -3,7 +3,8 @@ import { timeNow } from '../../journal/saveRecord';
 import type { GoOn } from '../../journal/useRecordForm';
 import { texteErreurLecture } from '../../kit/reads/erreurLecture';
 import { queryCollection } from '../../kit/reads/reads';
-import { nouvelIdPrefixe, type ProductWarehouse, type WarehouseStockRow } from '../productRecord';
+import { nouvelIdPrefixe } from '../../link/keys';
+import type { ProductWarehouse, WarehouseStockRow } from '../productRecord';
 import { type EditedEntry, saveChanges } from '../saveChanges';
 
 export interface WarehouseSettings {

@@ -2,10 +2,10 @@
 import type { Press } from '../../journal/useGuardedSend';
 import { localDayKey } from '../../kit/days';
 import { felt } from '../../kit/gestures';
+import { randomBelow } from '../../link/keys';
 import { platform } from '../../link/platform';
 import { safely } from '../../link/safely';
 import { sayFound, texteDejaEnregistre } from '../../orders/sending/orderSaveTexts';
-import { randomBelow } from '../../products/productRecord';
 import { depositsOf, entryFingerprint, type Lines, storedOrderFingerprint } from '../order-lines/orderLines';
 import { refuseLines, validatePurchaseOrder } from '../order-lines/purchaseChecks';
 import type { TransportFee } from '../order-lines/transportFee';
