@@ -1,6 +1,6 @@
 import { watchPrintErrors } from './kit/printing/printing';
 import { setCatalogueLoader } from './link/language';
-import { restoreMarkers } from './link/markers';
+import { restoreMarkers } from './link/markerStorage';
 import type { Stop } from './link/platform';
 import { startLink } from './link/startLink';
 import { restaurerCopieDurable } from './receipts/restoreReceipts';

@@ -7,7 +7,7 @@ type Journal = typeof import('./marker') &
   typeof import('./recordSteps') &
   typeof import('./sendVerified') &
   typeof import('./useEnvoiPrecedent') &
-  typeof import('../link/markers') &
+  typeof import('../link/markerStorage') &
   typeof import('../link/session') & { ErreurApi: typeof import('../link/errors').ErreurApi };
 
 let phone: TestPhone;
@@ -26,7 +26,7 @@ async function start(after: 'reload' | 'end' = 'reload') {
     ...(await import('./recordSteps')),
     ...(await import('./sendVerified')),
     ...(await import('./useEnvoiPrecedent')),
-    ...(await import('../link/markers')),
+    ...(await import('../link/markerStorage')),
     ...(await import('../link/session')),
     ErreurApi,
   };

@@ -20,7 +20,7 @@ import {
   mayStillArrive,
   PREFIXE_MARQUE_ECRITURE,
   poserMarqueEcriture,
-} from '../link/markers';
+} from '../link/markerStorage';
 import { platform } from '../link/platform';
 import { safely } from '../link/safely';
 import { currentUser } from '../link/session';

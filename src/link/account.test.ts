@@ -60,7 +60,7 @@ test('a full reset leaves only the machine id, the language, writes in doubt and
     'zuvi.mobile.wifiLocal': '{}',
     'zuvi.mobile.wifiOublie': 'f'.repeat(64),
   });
-  const { poserMarqueEcriture } = await import('./markers');
+  const { poserMarqueEcriture } = await import('./markerStorage');
   const inDoubt = { 'zuvi.mobile.ecriture.payment.1': JSON.stringify({ envoye: true, creeLe: phone.now() }) };
   for (const [key, text] of Object.entries(inDoubt)) poserMarqueEcriture(key, text);
   reinitialiserTelephone();

@@ -48,7 +48,7 @@ describe('what is sent', () => {
     ['has waited long enough for it', { ms: HOUR }, 1_000],
   ])('a write leaves once its marker %s; reads do not wait', async (_, fate, ms) => {
     const { server, phone, apiRequest } = await start();
-    const { poserMarqueEcriture } = await import('./markers');
+    const { poserMarqueEcriture } = await import('./markerStorage');
     phone.database.fate = (operation) => (operation === 'write' ? fate : {});
     poserMarqueEcriture('zuvi.mobile.ecriture.payment.1', JSON.stringify({ envoye: true, creeLe: phone.now() }));
     void apiRequest('/payments', write);
@@ -189,7 +189,7 @@ describe('the sign-in token', () => {
 
   test('an old token is renewed first, unless a sent write waits for its check', async () => {
     const { server, phone, apiRequest, noterHeureJeton } = await start();
-    const { poserMarqueEcriture, effacerMarqueEcriture } = await import('./markers');
+    const { poserMarqueEcriture, effacerMarqueEcriture } = await import('./markerStorage');
     server.answer = () => ({ status: 200, body: { token: 'access-2' } });
     noterHeureJeton();
     const sentFor = async (ms: number) => {

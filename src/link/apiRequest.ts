@@ -4,7 +4,7 @@ import type { HeaderMap, ReponseTransport } from './envelope';
 import { ErreurApi, ErreurLiaison, messageOf } from './errors';
 import { isValidIdempotencyKey } from './keys';
 import { langueInitiale } from './language';
-import { hasWriteInDoubt, markersAreSafe } from './markers';
+import { hasWriteInDoubt, markersAreSafe } from './markerStorage';
 import { noteOwnChange } from './ownChanges';
 import { safely } from './safely';
 import { messageErreurApi, msgSessionExpired, refusesPhone } from './serverTexts';

@@ -11,7 +11,7 @@ import {
   lireMarqueEcriture,
   PREFIXE_MARQUE_ECRITURE,
   poserMarqueEcriture,
-} from '../../link/markers';
+} from '../../link/markerStorage';
 import { platform } from '../../link/platform';
 import { safely } from '../../link/safely';
 

@@ -1,5 +1,5 @@
 import type { ErreurApi } from '../../link/errors';
-import { mayStillArrive } from '../../link/markers';
+import { mayStillArrive } from '../../link/markerStorage';
 import { empreinteBl, type Finding, type LecturesConversion, textOrNull, verifierBlDejaCree } from './alreadyCreated';
 import { cleEnvoyee, cleTransformation, lastSendAt, noteSend, oublierCle, sentKey } from './conversionKey';
 

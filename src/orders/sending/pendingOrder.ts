@@ -8,7 +8,7 @@ import {
   lireMarqueEcriture,
   PENDING_ORDER_PREFIX,
   poserMarqueEcriture,
-} from '../../link/markers';
+} from '../../link/markerStorage';
 import { platform } from '../../link/platform';
 import { currentUser } from '../../link/session';
 import type { DocumentLine } from '../orderRecord';

@@ -4,7 +4,7 @@ import { sameAmount, toNumber } from '../../kit/cents';
 import { recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
 import { isDuplicateId, isMissing } from '../../link/errors';
-import { mayStillArrive } from '../../link/markers';
+import { mayStillArrive } from '../../link/markerStorage';
 import { type Order, orderNumber } from '../orderRecord';
 import {
   type BonEnAttente,

@@ -6,7 +6,7 @@ import { createScreenState, type ScreenState } from '../../kit/screenState';
 import { apiRequest } from '../../link/apiRequest';
 import { ErreurApi, isDuplicateId } from '../../link/errors';
 import { randomBelow } from '../../link/keys';
-import { mayStillArrive } from '../../link/markers';
+import { mayStillArrive } from '../../link/markerStorage';
 import { platform } from '../../link/platform';
 import { REGLE_ACHAT } from '../../products/colisAchatParDefaut';
 import { isReceptionUnderWay, ORDER_CHANGE } from '../order/receiveOrder';

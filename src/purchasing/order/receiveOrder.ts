@@ -5,7 +5,7 @@ import { sendVerified, WriteInDoubt } from '../../journal/sendVerified';
 import type { Press } from '../../journal/useGuardedSend';
 import { recordPath } from '../../kit/reads/reads';
 import { apiRequest } from '../../link/apiRequest';
-import { mayStillArrive } from '../../link/markers';
+import { mayStillArrive } from '../../link/markerStorage';
 import { platform } from '../../link/platform';
 import { safely } from '../../link/safely';
 import type { PurchaseOrder } from '../purchaseOrder';

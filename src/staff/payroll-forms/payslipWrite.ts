@@ -5,7 +5,7 @@ import { sameAmount, toNumber } from '../../kit/cents';
 import { formatAriary } from '../../kit/formats';
 import { checkLock } from '../../kit/locks/locks';
 import type { ErreurApi } from '../../link/errors';
-import { mayStillArrive } from '../../link/markers';
+import { mayStillArrive } from '../../link/markerStorage';
 import { currentUser } from '../../link/session';
 import { mouvementDeDocumentExiste } from '../../treasury/earlierEntries';
 import type { Treasury } from '../../treasury/treasuryRecord';

@@ -8,7 +8,7 @@ let phone: TestPhone;
 let app: Awaited<ReturnType<typeof start>>;
 
 async function start() {
-  const started = await startApplication(phone, () => import('./markers'));
+  const started = await startApplication(phone, () => import('./markerStorage'));
   await phone.settle();
   return started;
 }
