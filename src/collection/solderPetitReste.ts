@@ -1,5 +1,5 @@
-import { erreurPeutEtreEnregistree } from '../journal/delivery';
 import { NothingSent } from '../journal/record';
+import { erreurPeutEtreEnregistree } from '../journal/sendRequest';
 import { sameAmount } from '../kit/cents';
 import { formatAriaryCentimes as money, roundTo } from '../kit/formats';
 import { vibrate } from '../kit/gestures';

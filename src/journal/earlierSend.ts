@@ -1,6 +1,5 @@
 import type { Stop } from '../link/platform';
 import { watchSignIn } from '../link/session';
-import { answered, ask, type Find, settleEarlier } from './delivery';
 import {
   hasLeft,
   isComplete,
@@ -11,6 +10,7 @@ import {
   oublierEcriture,
   owesAnswer,
 } from './marker';
+import { answered, ask, type Find, settleEarlier } from './sendRequest';
 
 /** What a sheet finds out about an earlier send whose user was not told what became of it. */
 export interface EarlierSend {

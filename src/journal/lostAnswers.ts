@@ -1,5 +1,5 @@
-import { erreurPeutEtreEnregistree, isTurnedAway } from './delivery';
 import { MSG_VERIFICATION_IMPOSSIBLE, NothingSent } from './record';
+import { erreurPeutEtreEnregistree, isTurnedAway } from './sendRequest';
 
 /**
  * Words the failures of one form, or of the actions on one record. That a press has recorded nothing would be believed of

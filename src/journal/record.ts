@@ -31,8 +31,8 @@
  * | a supplier's invoice that is cancelled  | `…/corrections/documentActions.ts` | the id of its credit note, which is kept      |
  */
 
-import { ask, deliver, type JournalPress, type SheetUser, settleEarlier } from './delivery';
 import { type EcritureExtra, hasLeft, lireEcriture, type MarqueEcriture, majEcriture, ONE, sameJson } from './marker';
+import { ask, type JournalPress, type SheetUser, sendRequest, settleEarlier } from './sendRequest';
 import type { ResultatVerification } from './verifierEnregistrement';
 
 export const MSG_VERIFICATION_IMPOSSIBLE =
@@ -96,13 +96,13 @@ async function recordOnce<C extends object>(
   if (count && !extra.repere) throw new NothingSent(MSG_ETAT_SERVEUR_ILLISIBLE);
 
   const find = findOne((marker) => write.find(write.entry, marker));
-  const delivery = await deliver(press, marker, { name: ONE, repeats: repere !== undefined, find, send, extra });
-  if (!('error' in delivery)) {
-    const isOurs = delivery.became === 'recorded' || (delivery.became === 'found' && !mixed);
+  const result = await sendRequest(press, marker, { name: ONE, repeats: repere !== undefined, find, send, extra });
+  if (!('error' in result)) {
+    const isOurs = result.became === 'recorded' || (result.became === 'found' && !mixed);
     return { outcome: isOurs ? 'recorded' : 'sameId' };
   }
-  if (delivery.became === 'absent' && neverReceived) throw new Error(neverReceived);
-  throw delivery.error ?? new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
+  if (result.became === 'absent' && neverReceived) throw new Error(neverReceived);
+  throw result.error ?? new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
 }
 
 /** Asks about an earlier send before another one leaves. Gives its outcome when it was recorded, else what stays of it. */

@@ -1,17 +1,5 @@
 import { ErreurApi } from '../link/errors';
 import {
-  answered,
-  ask,
-  deliver,
-  erreurPeutEtreEnregistree,
-  type Find,
-  isCurrent,
-  messageErreurEcriture,
-  reasonAlone,
-  type SheetUser,
-  settle,
-} from './delivery';
-import {
   hasLeft,
   lireEcriture,
   type MarqueEcriture,
@@ -21,6 +9,18 @@ import {
   owesAnswer,
   sameJson,
 } from './marker';
+import {
+  answered,
+  ask,
+  erreurPeutEtreEnregistree,
+  type Find,
+  isCurrent,
+  messageErreurEcriture,
+  reasonAlone,
+  type SheetUser,
+  sendRequest,
+  settle,
+} from './sendRequest';
 
 export const MSG_STEP_UNVERIFIABLE =
   'Impossible de vérifier ce qui a été enregistré (serveur injoignable). Rien n’est renvoyé : réessayez quand la connexion revient.';
@@ -146,14 +146,20 @@ export async function recordSteps<E>(
     if (recorded.includes(name)) continue;
     // Under its old key, another content would be answered with "done", and not taken.
     const repeats = (keepsKey || unchecked) && !isOther;
-    const delivery = await deliver(press, marker, { name, suffix, repeats, find: unchecked ? undefined : find, send });
-    marker = delivery.marker;
-    if ('error' in delivery) {
+    const outcome = await sendRequest(press, marker, {
+      name,
+      suffix,
+      repeats,
+      find: unchecked ? undefined : find,
+      send,
+    });
+    marker = outcome.marker;
+    if ('error' in outcome) {
       // "Already recorded" would be read of this one.
-      const error = isOtherThere() ? undefined : delivery.error;
-      throw fail(error ?? cannotTell(), delivery.became === 'absent');
+      const error = isOtherThere() ? undefined : outcome.error;
+      throw fail(error ?? cannotTell(), outcome.became === 'absent');
     }
-    (delivery.became === 'known' ? found : sent).push(name);
+    (outcome.became === 'known' ? found : sent).push(name);
   }
   // Another entry that never arrived may be left under this id.
   if (sent.length > 0 && isCurrent(press, marker) && press.isOpen()) oublierEcriture(type, id);

@@ -1,5 +1,4 @@
 import { platform } from '../link/platform';
-import { answered, ask, deliver, erreurPeutEtreEnregistree, type SheetUser, settle } from './delivery';
 import {
   hasLeft,
   isTravelling,
@@ -11,6 +10,7 @@ import {
   sameJson,
 } from './marker';
 import { findOne, MSG_VERIFICATION_IMPOSSIBLE, NothingSent } from './record';
+import { answered, ask, erreurPeutEtreEnregistree, type SheetUser, sendRequest, settle } from './sendRequest';
 import type { ResultatVerification } from './verifierEnregistrement';
 
 /** After this time a plain write is sent again under a new key, with a new date. */
@@ -84,10 +84,10 @@ async function sendChange({ isOpen }: SheetUser, type: string, id: string, write
   const marker = majEcriture(type, id, isOther ? newMarker() : {});
   const isAbsent = marker.requests[ONE]?.state === 'absent';
   const repeats = !isOld(Math.min(maxAgeMs, keyLifeMs ?? maxAgeMs)) && !(isAbsent && renewsKey);
-  const delivery = await deliver(press, marker, { name: ONE, repeats, find, extra: asked, send: write.send });
-  if (!('error' in delivery)) return;
-  if (delivery.became === 'absent' && write.neverReceived) throw new Error(write.neverReceived);
-  throw delivery.error ?? new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
+  const outcome = await sendRequest(press, marker, { name: ONE, repeats, find, extra: asked, send: write.send });
+  if (!('error' in outcome)) return;
+  if (outcome.became === 'absent' && write.neverReceived) throw new Error(write.neverReceived);
+  throw outcome.error ?? new NothingSent(MSG_VERIFICATION_IMPOSSIBLE);
 }
 
 /**

@@ -1,8 +1,8 @@
 import { recordPath } from '../kit/reads/reads';
 import { apiRequest } from '../link/apiRequest';
 import type { ErreurApi } from '../link/errors';
-import { isTurnedAway } from './delivery';
 import { MSG_VERIFICATION_IMPOSSIBLE, NothingSent } from './record';
+import { isTurnedAway } from './sendRequest';
 
 /** What a sheet keeps of an entry: the id under which it was sent, until the server computer has clearly refused it. */
 export interface NewEntry {

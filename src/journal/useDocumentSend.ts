@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { felt } from '../kit/gestures';
-import { messageErreurEcriture } from './delivery';
 import type { MarqueEcriture } from './marker';
+import { messageErreurEcriture } from './sendRequest';
 import { texteReponseTardive } from './sentences';
 import { fermerApresVerification, useEnvoiPrecedent } from './useEnvoiPrecedent';
 import { type Press, useGuardedSend } from './useGuardedSend';

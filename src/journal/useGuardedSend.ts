@@ -3,9 +3,9 @@ import { createScreenState } from '../kit/screenState';
 import { useLatest } from '../kit/useLatest';
 import { platform } from '../link/platform';
 import { watchSignIn } from '../link/session';
-import { messageErreurEcriture, type SheetUser } from './delivery';
 import { watchLostAnswers } from './lostAnswers';
 import { sameJson } from './marker';
+import { messageErreurEcriture, type SheetUser } from './sendRequest';
 
 /**
  * The press guard of a writing sheet: one write at a time, and a button that never stays blocked.

@@ -1,6 +1,6 @@
 import { useEntries } from '../kit/fields/useEntries';
 import { useLatest } from '../kit/useLatest';
-import { messageErreurEcriture } from './delivery';
+import { messageErreurEcriture } from './sendRequest';
 import { useGuardedSend } from './useGuardedSend';
 
 /** Called between the writes of a save, and not before the first: ends the run when the user has pressed again since. */

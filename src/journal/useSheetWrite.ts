@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { felt } from '../kit/gestures';
-import { messageErreurEcriture } from './delivery';
+import { messageErreurEcriture } from './sendRequest';
 import { type Press, useGuardedSend } from './useGuardedSend';
 
 /** What a page hands to a sheet that changes one of its records. */

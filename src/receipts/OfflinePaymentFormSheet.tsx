@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState } from 'react';
 import { clientsDirectoryForWarehouse, readClientsDirectory } from '../client-records/clientsDirectory';
-import { messageErreurEcriture } from '../journal/delivery';
 import { ecritureAEnvoyer, majEcriture, ONE, oublierEcriture } from '../journal/marker';
+import { messageErreurEcriture } from '../journal/sendRequest';
 import { type Press, useGuardedSend } from '../journal/useGuardedSend';
 import { Button } from '../kit/Button';
 import { toNumber } from '../kit/cents';

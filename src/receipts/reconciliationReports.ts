@@ -1,4 +1,4 @@
-import { erreurPeutEtreEnregistree, messageErreurEcriture, reasonAlone } from '../journal/delivery';
+import { erreurPeutEtreEnregistree, messageErreurEcriture, reasonAlone } from '../journal/sendRequest';
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatAriaryCentimes as money, noBreakHyphens } from '../kit/formats';
 import type { ErreurApi } from '../link/errors';

@@ -1,4 +1,4 @@
-import { erreurPeutEtreEnregistree } from '../journal/delivery';
+import { erreurPeutEtreEnregistree } from '../journal/sendRequest';
 import { roundToCent, toNumber } from '../kit/cents';
 import { formatDate } from '../kit/formats';
 import { recordPath } from '../kit/reads/reads';

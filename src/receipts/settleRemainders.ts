@@ -1,4 +1,4 @@
-import { erreurPeutEtreEnregistree, messageErreurEcriture } from '../journal/delivery';
+import { erreurPeutEtreEnregistree, messageErreurEcriture } from '../journal/sendRequest';
 import { findOut, readStored, textOf } from '../journal/verifierEnregistrement';
 import { sameAmount } from '../kit/cents';
 import { listOf, readCompany, readHealth } from '../kit/reads/reads';

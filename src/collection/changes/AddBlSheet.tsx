@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { messageErreurEcriture } from '../../journal/delivery';
+import { messageErreurEcriture } from '../../journal/sendRequest';
 import { useGuardedSend } from '../../journal/useGuardedSend';
 import { SmallButton } from '../../kit/Button';
 import { EmptyState } from '../../kit/EmptyState';

@@ -1,4 +1,4 @@
-import { messageErreurEcriture } from '../../journal/delivery';
+import { messageErreurEcriture } from '../../journal/sendRequest';
 import { useGuardedSend } from '../../journal/useGuardedSend';
 import { Button } from '../../kit/Button';
 import { formatAriary, formatDateCourte } from '../../kit/formats';

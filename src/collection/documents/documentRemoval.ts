@@ -1,5 +1,5 @@
 /* Taking a payment or a credit note off its slip again: who may, why, and what he is told. */
-import { erreurPeutEtreEnregistree } from '../../journal/delivery';
+import { erreurPeutEtreEnregistree } from '../../journal/sendRequest';
 import { toNumber } from '../../kit/cents';
 import { formatAriary, formatAriaryCentimes } from '../../kit/formats';
 import { felt } from '../../kit/gestures';

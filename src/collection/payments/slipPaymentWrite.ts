@@ -1,7 +1,7 @@
 /* Records a payment or refund on a slip, at most once: part by part, or at once when a small gap is rounded with it. */
-import { messageErreurEcriture } from '../../journal/delivery';
 import { lireEcriture, type MarqueEcriture, noterExtra } from '../../journal/marker';
 import { type ErreurEtapes, recordSteps, texteEtapesFaites } from '../../journal/recordSteps';
+import { messageErreurEcriture } from '../../journal/sendRequest';
 import type { Press } from '../../journal/useGuardedSend';
 import { sameAmount, toNumber } from '../../kit/cents';
 import { formatAriaryCentimes as money, roundTo } from '../../kit/formats';

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { messageErreurEcriture } from '../../journal/delivery';
+import { messageErreurEcriture } from '../../journal/sendRequest';
 import { useGuardedSend } from '../../journal/useGuardedSend';
 import { Button, SmallButton } from '../../kit/Button';
 import { formatAriary } from '../../kit/formats';

@@ -1,5 +1,5 @@
 /** What a count tells its user, in whole sentences. Numbers stand in them as they came. */
-import { erreurPeutEtreEnregistree } from '../../journal/delivery';
+import { erreurPeutEtreEnregistree } from '../../journal/sendRequest';
 import { roundToCent, toNumber } from '../../kit/cents';
 import { texteErreurLecture } from '../../kit/reads/erreurLecture';
 import type { MouvementPendant, OuvertureLigne, PaniersEnAttente, ResultatComptage } from './comptageApi';

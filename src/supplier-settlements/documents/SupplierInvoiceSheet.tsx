@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { messageErreurEcriture } from '../../journal/delivery';
+import { messageErreurEcriture } from '../../journal/sendRequest';
 import { useDocumentSend } from '../../journal/useDocumentSend';
 import type { Press } from '../../journal/useGuardedSend';
 import { utcDay } from '../../kit/days';

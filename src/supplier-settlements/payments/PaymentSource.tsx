@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { messageErreurEcriture } from '../../journal/delivery';
+import { messageErreurEcriture } from '../../journal/sendRequest';
 import { formatAriary } from '../../kit/formats';
 import { Note, NoteButton } from '../../kit/Note';
 import { Name, Num } from '../../kit/Num';

@@ -1,6 +1,6 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { confirmDue } from '../../collection/confirmDue';
-import { messageErreurEcriture } from '../../journal/delivery';
+import { messageErreurEcriture } from '../../journal/sendRequest';
 import { fermerApresVerification } from '../../journal/useEnvoiPrecedent';
 import { useGuardedSend } from '../../journal/useGuardedSend';
 import { utcDay } from '../../kit/days';

@@ -1,4 +1,4 @@
-import { messageErreurEcriture, reasonAlone } from '../../journal/delivery';
+import { messageErreurEcriture, reasonAlone } from '../../journal/sendRequest';
 import type { DocumentMessage } from '../../journal/useDocumentSend';
 import type { ErreurApi } from '../../link/errors';
 import { PART_LABELS, type SlipPart } from '../../slips/slipParts';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { messageErreurEcriture } from '../../journal/delivery';
+import { messageErreurEcriture } from '../../journal/sendRequest';
 import { texteSaisieDejaEnregistree, texteSaisieDifferente } from '../../journal/sentences';
 import { useGuardedSend } from '../../journal/useGuardedSend';
 import type { WritingSheet } from '../../journal/useSheetWrite';

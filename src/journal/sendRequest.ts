@@ -81,13 +81,13 @@ export function settleEarlier(press: JournalPress, marker: MarqueEcriture, held:
 // ---------- Sending ----------
 
 /** "found": its answer was lost. "known": an earlier request had recorded it, perhaps with another content. */
-export type Delivery = { marker: MarqueEcriture } & (
+export type RequestOutcome = { marker: MarqueEcriture } & (
   | { became: 'recorded' | 'found' | 'known' }
   /** "refused": nothing was recorded, and the error says why. "absent": it verifiably never arrived. */
   | { became: 'refused' | 'absent' | 'unknown'; error: unknown }
 );
 
-interface DeliveryOptions {
+interface RequestOptions {
   name: string;
   /** The end of its key; else its place in the plan. */
   suffix?: string;
@@ -120,11 +120,11 @@ export const isTurnedAway = ({ status = 400, peutEtreEnregistre }: Partial<Erreu
  * |                               | does not hold it                | `absent`         | `absent`      |
  * |                               | does not tell                   | `unknown`        | `unanswered`  |
  */
-export async function deliver(
+export async function sendRequest(
   press: JournalPress,
   since: MarqueEcriture,
-  { name, suffix, repeats, find, extra, send }: DeliveryOptions,
-): Promise<Delivery> {
+  { name, suffix, repeats, find, extra, send }: RequestOptions,
+): Promise<RequestOutcome> {
   const { type, id } = press;
   const before = lireEcriture(type, id);
   if (!before || !isCurrent(press, since) || !press.isOpen()) {
