@@ -8,7 +8,7 @@ import type { Press } from '../journal/useGuardedSend';
 import { sameAmount, toNumber } from '../kit/cents';
 import { isTrue } from '../kit/reads/recordValues';
 import { apiRequest } from '../link/apiRequest';
-import { avecRelance } from '../link/avecRelance';
+import { waitAtMost } from '../link/waitAtMost';
 import {
   type ChangeFinding,
   caisseFermeeDepuis,
@@ -85,7 +85,7 @@ const MSG_LEFTOVER_CHANGED =
  * would be recorded is not what the user saw. `relire` reads the treasury onto the screen again; null when it cannot.
  */
 export async function checkBalance(shown: Treasury, relire: () => Promise<Treasury | null>): Promise<void> {
-  const now = await avecRelance(relire, { relanceApresMs: 0, attenteFinaleMs: LONGEST_WAIT_MS }).catch(() => null);
+  const now = await waitAtMost(LONGEST_WAIT_MS, relire());
   const isOpen = isTrue(shown.isOpen);
   // One that was opened or closed since was so by an earlier press, or by somebody else: the write itself finds out.
   if (!now || isTrue(now.isOpen) !== isOpen || sameAmount(toNumber(now.balance), toNumber(shown.balance))) return;

@@ -1,15 +1,12 @@
 import { exceeds, toNumber } from '../../kit/cents';
+import { readSoon } from '../../kit/reads/reads';
 import { isTrue } from '../../kit/reads/recordValues';
-import { avecRelance } from '../../link/avecRelance';
 import { isMissing } from '../../link/errors';
 import type { MobileUser } from '../../link/session';
 import { parseAssignedUserIds, type Treasury } from '../../treasury/treasuryRecord';
 import { readTreasury } from '../../treasury/useTreasuries';
 
 type LectureCaisse = { status: 'found'; doc: Treasury } | { status: 'notFound' | 'error'; doc?: undefined };
-
-/** A payment waits no longer than this for a look at its cash box. */
-const LOOK_MS = 8_000;
 
 /**
  * A look at the cash box before money leaves it. Gives the reason why it cannot, else null: a cash box that cannot be read
@@ -22,8 +19,7 @@ export async function verifierCaisseAvantSortie(
   user?: Pick<MobileUser, 'id' | 'role'> | null,
 ): Promise<string | null> {
   if (!(amount > 0)) return null;
-  const wait = { relanceApresMs: 0, attenteFinaleMs: LOOK_MS };
-  const { status, doc } = await avecRelance(read, wait).catch((): LectureCaisse => ({ status: 'error' }));
+  const { status, doc }: Partial<LectureCaisse> = (await readSoon(read)) ?? {};
   if (status === 'notFound') return 'Caisse introuvable';
   if (!doc) return null;
   const { assignedUserIds, isOpen, name } = doc;
