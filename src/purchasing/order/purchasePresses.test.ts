@@ -21,6 +21,8 @@ async function startShop() {
       ...(await import('./receiveOrder')),
       ...(await import('./invoiceOrder')),
       ...(await import('./createSettlement')),
+      ...(await import('../order-form/editedOrder')),
+      ...(await import('../order-form/orderSends')),
       ...(await import('../purchaseOrder')),
       ...(await import('../../journal/marker')),
       ...(await import('../../journal/useGuardedSend')),
@@ -99,6 +101,20 @@ test('an order that was changed while its sheet stood open is shown before it co
   business.collection('purchase_orders').update(RECEIVED, { lines });
   expect([await receive('4', shown), arrived()]).toEqual([expect.stringMatching(/^Le bon a changé/), [0, 0]]);
   expect([await receive('4'), arrived()]).toEqual([expect.objectContaining({ fullyReceived: true }), [0, 24]]);
+});
+
+test('an order does not come in while a change of it may still arrive', async () => {
+  const { business, receive, arrived, stored, phone, app, answerTo } = shop;
+  const shown = stored(RECEIVED);
+  business.levers.loseNextAnswer({ path: 'purchase-order-save', after: false });
+  const sends = app().createOrderSends(
+    shown.supplierId!,
+    app().createEditedOrder(shown, () => {}),
+  );
+  await expect(answerTo(sends.send(shown, '', WAITING_PRESS, shown.updatedAt))).rejects.toThrow();
+  expect([await receive('4'), arrived()]).toEqual([expect.stringMatching(/^Impossible de vérifier/), [0, 0]]);
+  await phone.advance(100_000);
+  expect([await receive('4'), arrived()]).toEqual([expect.objectContaining({ fullyReceived: true }), [0, 240]]);
 });
 
 test('after a reception that never arrived, quantities that the office has corrected come in', async () => {
