@@ -191,7 +191,7 @@ function drawGoods(line: DocumentLine, index: number) {
         {size > 1 && (
           <p className="action__sub">
             <span dir="ltr">
-              <Num>{quantity}</Num> {label ? <Name>{label}</Name> : 'colis'} <Num>{`× ${size}`}</Num>
+              <Num>{formatNombre(quantity, 2)}</Num> {label ? <Name>{label}</Name> : 'colis'} <Num>{`× ${size}`}</Num>
             </span>
           </p>
         )}
