@@ -124,6 +124,14 @@ test.each<[string, SlipDocument, string[]]>([
     ['Avoir consigne AV', 'Sous-total Emballage|50 Ar', 'TOTAL AVOIR|−50 Ar'],
   ],
   [
+    'a credit note whose amount lacks the tax',
+    { ...taxed(4, 2), date: null },
+    [
+      ...['Avoir marchandise AV2', 'Sous-total NU (Marchandise)|4 800 Ar', 'Sous-total Emballage|2 800 Ar'],
+      'TOTAL AVOIR|−7 600 Ar',
+    ],
+  ],
+  [
     'a payment',
     payment(700, 'packaging', { method: 'mobile_money', reference: 'MM 5' }),
     ['Paiement RG', 'Type|Paiement', 'Méthode|Mob.', 'Cible|Emballage', 'Référence|MM 5', 'PAYÉ|−700 Ar'],

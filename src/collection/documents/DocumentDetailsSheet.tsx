@@ -10,6 +10,7 @@ import { currentUser } from '../../link/session';
 import { usePermissions } from '../../shell/rights';
 import { PAYMENT_METHODS, type PaymentMethod, type SlipDocument } from '../../slips/slipRecord';
 import type { SlipChangeSheetProps } from '../changes/slipChange';
+import { totalOnSlip } from '../totalOnSlip';
 import { DocumentLinesView } from './DocumentLinesView';
 import { type DocumentKind, documentKind } from './documentKind';
 import { canRemove, isSealed, type Removal, removeDocument } from './documentRemoval';
@@ -37,7 +38,7 @@ export function DocumentDetailsSheet({ slip, doc, onSuccess, onClose }: Document
   const { busy, alert, send, close } = useGuardedSend(onClose);
   const confirm = useConfirm();
   const remover = { ...usePermissions(), role: currentUser()?.role };
-  const { type, number, id, amount, date, method } = doc;
+  const { type, number, id, date, method } = doc;
   const { title, word } = WORDS[documentKind(doc)];
 
   const remove = async (removal: Removal) => {
@@ -89,7 +90,7 @@ export function DocumentDetailsSheet({ slip, doc, onSuccess, onClose }: Document
           </p>
         </div>
         <b className="document__amount">
-          <Num>{formatAriary(amount)}</Num>
+          <Num>{formatAriary(totalOnSlip(doc))}</Num>
         </b>
       </div>
       <DocumentLinesView doc={doc} />

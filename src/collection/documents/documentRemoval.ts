@@ -8,6 +8,7 @@ import { apiRequest } from '../../link/apiRequest';
 import { isMissing } from '../../link/errors';
 import { arrondisRetiresDe } from '../../slips/restesArrondi';
 import { lignesDocument, type SettlementSlip, type SlipDocument } from '../../slips/slipRecord';
+import { totalOnSlip } from '../totalOnSlip';
 import { type DocumentKind, documentKind } from './documentKind';
 
 export const MOTIFS_RETRAIT = {
@@ -139,13 +140,13 @@ export interface Removal {
   newsOf?: (answer: unknown) => string | undefined;
 }
 
-export const creditNoteRemoval = ({ id, amount }: SlipDocument): Removal => ({
+export const creditNoteRemoval = (creditNote: SlipDocument): Removal => ({
   question: {
     title: 'Supprimer cet avoir ?',
-    message: `L'avoir de ${formatAriary(amount)} sera retiré du bordereau et le stock concerné sera décrémenté en conséquence. Action irréversible.`,
+    message: `L'avoir de ${formatAriary(totalOnSlip(creditNote))} sera retiré du bordereau et le stock concerné sera décrémenté en conséquence. Action irréversible.`,
   },
   operation: 'settlement-remove-credit-note',
-  body: { creditNoteId: id },
+  body: { creditNoteId: creditNote.id },
 });
 
 /** `roundings`: those booked with the payment; `takesRoundings`: whether the server computer removes them with it. */

@@ -15,6 +15,7 @@ import {
   smallLine,
   sumToCent,
 } from '../slipTicketParts';
+import { totalOnSlip } from '../totalOnSlip';
 
 /* The thermal print of one document of a slip. */
 
@@ -72,7 +73,7 @@ function totalLabel(document: SlipDocument): string {
 
 function receiptTotal(document: SlipDocument): string {
   const lines = lignesDocument(document);
-  const amount = toNumber(document.amount) || sumToCent(lines.map(({ totalPrice }) => toNumber(totalPrice)));
+  const amount = totalOnSlip(document) || sumToCent(lines.map(({ totalPrice }) => toNumber(totalPrice)));
   const isTakenOff = document.type === 'creditNote' || (document.type === 'payment' && !isTrue(document.isRefund));
   return `${isTakenOff && amount !== 0 ? '−' : ''}${formatAriary(amount)}`;
 }
