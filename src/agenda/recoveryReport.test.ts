@@ -20,7 +20,14 @@ test('a day of collecting: refunds lower it, and an advance on a salary does not
   const treasuries = business.records('treasuries') as unknown as Treasury[];
   const treasury = myCashTreasury(treasuries, { id: 'U-recouvre', role: 'collector' });
   const ofTreasury = (table: string) => business.records(table).filter(({ treasuryId }) => treasuryId === treasury?.id);
-  const movements = paymentMovements(ofTreasury('treasury_movements'), localDayKey(NOW));
+  const ofOffice = {
+    type: 'out',
+    amount: 25_000,
+    documentType: 'payment',
+    documentId: 'ADV-103',
+    date: NOW.toISOString(),
+  };
+  const movements = paymentMovements([...ofTreasury('treasury_movements'), ofOffice], localDayKey(NOW));
   const collections = collectionTotals(collectionEntries(movements, ofTreasury('payments')));
   const figures = computeRecoveryFigures(125_000, collections.collectedToday);
   expect(figures).toEqual({ target: 243_000, remaining: 125_000, rate: 49 });

@@ -61,8 +61,11 @@ export function closedCashTreasury(
     .sort((a, b) => Date.parse(b.closedAt!) - Date.parse(a.closedAt!))[0];
 }
 
-/** Advances and payslips, whose movements are called payments too. Those of customers begin with "PAY_". */
-const PAYROLL_ID = /^(?:ADV|PAY)[0-9a-f]{20}/i;
+/**
+ * Advances and payslips, whose movements are called payments too. Those of customers begin with "PAY_". An advance that the
+ * office has entered has a shorter id.
+ */
+const PAYROLL_ID = /^(?:ADV|PAY[0-9a-f]{20})/i;
 
 /** The movements of customers' payments on this local day. */
 export const paymentMovements = (movements: unknown, today: string): readonly TreasuryMovement[] =>
