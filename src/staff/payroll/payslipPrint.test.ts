@@ -147,7 +147,8 @@ test('nothing deducted, no settings read: only what there is', () => {
   `);
 });
 
-test('deductions whose records are no longer tied to the payslip stand there as one amount', () => {
+test('what no record explains, or none that is still tied to the payslip, stands there as one amount', () => {
   const lines = printedLines(buildPayslipHtml(payment, employee, none));
+  expect(lines).toEqual(expect.arrayContaining(['Total Primes|15 000 Ar', 'Total Avances|-62 500 Ar']));
   expect(lines).toEqual(expect.arrayContaining(['Déduction absences|-64 286 Ar', 'Déduction casse/manque|-10 000 Ar']));
 });

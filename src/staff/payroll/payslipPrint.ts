@@ -92,7 +92,9 @@ function bonusSection({ bonusTotal }: SalaryPayment, bonuses: PayrollLists['bonu
     `Primes (${bonuses.length})`,
     rows.length > 0
       ? table(['Date', 'Type', 'Description', 'Montant'], rows, 'Total Primes', formatAriary(bonusTotal))
-      : empty('Aucune prime pour cette période'),
+      : toNumber(bonusTotal) > 0
+        ? row('Total Primes', formatAriary(bonusTotal))
+        : empty('Aucune prime pour cette période'),
   );
 }
 
@@ -107,7 +109,9 @@ function advanceSection({ advanceDeduction }: SalaryPayment, advances: PayrollLi
     `Avances déduites (${advances.length})`,
     rows.length > 0
       ? table(['Date', 'Motif', 'Statut', 'Montant'], rows, 'Total Avances', lost(advanceDeduction))
-      : empty('Aucune avance déduite'),
+      : toNumber(advanceDeduction) > 0
+        ? row('Total Avances', lost(advanceDeduction))
+        : empty('Aucune avance déduite'),
   );
 }
 
