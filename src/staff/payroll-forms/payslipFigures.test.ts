@@ -148,7 +148,8 @@ test('a payslip marked deleted is none, and a treasury that is not listed is lef
 });
 
 test('an existing payslip is shown with the records that it has taken', () => {
-  const shown = { ...januaryPaid, id: 'P1', period: '2027-02' };
+  const shown = { ...januaryPaid, id: 'P1', period: '2027-02', baseSalary: 450_000 };
+  const raised = { ...employee, baseSalary: 500_000 };
   const taken = { deductedFromPaymentId: 'P1' };
   const lists: PayrollLists = {
     ...FEBRUARY,
@@ -156,9 +157,9 @@ test('an existing payslip is shown with the records that it has taken', () => {
     absences: of([{ id: 'B1', startDate: '2027-02-08', endDate: '2027-02-08', ...taken }]),
     payments: [januaryPaid, shown],
   };
-  expect(payslipFigures(form('2027-02'), { employee, lists, treasuries, shown })).toMatchObject({
+  expect(payslipFigures(form('2027-02'), { employee: raised, lists, treasuries, shown })).toMatchObject({
     counts: { advances: 1, absences: 1 },
-    amounts: { absenceDeduction: 16_071 },
+    amounts: { baseSalary: 450_000, absenceDeduction: 16_071 },
     retained: [],
     refusal: undefined,
   });

@@ -84,7 +84,8 @@ export function payslipFigures(form: PayslipForm, sources: PayslipSources): Pays
   const lists = withoutCancelled(sources.lists);
   const { period } = form;
   const isReal = isMonth(period);
-  const baseSalary = toNumber(employee.baseSalary);
+  // His salary may have changed since an existing payslip was paid.
+  const baseSalary = toNumber(shown?.baseSalary ?? employee.baseSalary);
 
   const isOwn = ({ deductedFromPaymentId: id }: { deductedFromPaymentId?: string | null }) =>
     Boolean(id) && id === shown?.id;
