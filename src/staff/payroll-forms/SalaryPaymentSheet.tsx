@@ -149,7 +149,7 @@ function Entries({ pay, refresh, id, shown, reading, onClose }: EntriesProps) {
           <>
             En sauvegardant, les avances en attente seront marquées <strong>déduites</strong>, les absences{' '}
             <strong>liées à cette paie</strong>, et un mouvement OUT de{' '}
-            <strong>{formatAriary(amounts.netAmount)}</strong> sera enregistré sur la caisse.
+            <strong>{formatAriary(Math.max(amounts.netAmount, 0))}</strong> sera enregistré sur la caisse.
           </>
         }
       />
