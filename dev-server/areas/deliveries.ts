@@ -179,7 +179,10 @@ export function deliveries(office: Office) {
       returns: [],
     });
     takeOut(goods, deposits, note, user);
-    orders.update(orderId, { status: 'delivered', deliveryFee, updatedAt: now });
+    const [total, netTotal] = [order.total, order.netTotal].map((sum) =>
+      roundToCent(sum - order.deliveryFee + deliveryFee),
+    );
+    orders.update(orderId, { status: 'delivered', deliveryFee, total, netTotal, updatedAt: now });
     madeBy.set(key, note.id);
     return { deliveryNoteId: note.id, deliveryNoteNumber: note.number, packagingInjectedCount: added.length };
   });
