@@ -70,8 +70,8 @@ const PAYROLL_ID = /^(?:ADV|PAY[0-9a-f]{20})/i;
 /** The movements of customers' payments on this local day. */
 export const paymentMovements = (movements: unknown, today: string): readonly TreasuryMovement[] =>
   recordsOf<TreasuryMovement>(movements).filter(
-    ({ documentType, documentId, date }) =>
-      documentType === 'payment' && !PAYROLL_ID.test(documentId ?? '') && toDateKey(date) === today,
+    ({ documentType, documentId, date, deletedAt }) =>
+      documentType === 'payment' && !deletedAt && !PAYROLL_ID.test(documentId ?? '') && toDateKey(date) === today,
   );
 
 /** `payments`: the latest of the treasury, which say who paid and how. */

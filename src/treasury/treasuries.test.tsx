@@ -153,6 +153,7 @@ describe('reading them', () => {
     await query.answer([
       { id: 'none' },
       null,
+      { id: 'deleted', date: '2027-01-05', deletedAt: '2027-01-06' },
       { id: 'created', createdAt: '2027-01-02' },
       { id: 'dated', date: '2027-01-03T00:00:10Z', createdAt: '2027-01-04T08:00:10Z' },
       { id: 'later', date: '2027-01-03', createdAt: '2027-01-04T08:00:20Z' },

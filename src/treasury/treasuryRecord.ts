@@ -49,6 +49,7 @@ export interface TreasuryMovement {
   documentNumber?: string | null;
   /** Of the treasury after it. */
   balance?: number | null;
+  deletedAt?: string | null;
 }
 
 export interface TreasuryTransfer {

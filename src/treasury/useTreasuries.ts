@@ -94,8 +94,11 @@ export const useTreasuryMovements = (id: string, limit = 200) =>
     failure: 'Erreur mouvements',
   });
 
+/** Without those of payments that were taken back: the balance does not hold them any more. */
 export const newestFirst = (movements: readonly TreasuryMovement[]): readonly TreasuryMovement[] =>
-  [...movements].sort((a, b) => minuteOf(b) - minuteOf(a) || recordedAt(b) - recordedAt(a));
+  movements
+    .filter(({ deletedAt }) => !deletedAt)
+    .sort((a, b) => minuteOf(b) - minuteOf(a) || recordedAt(b) - recordedAt(a));
 
 /** The transfers that wait for a decision: those out of the treasury, then those into it; without an id, all. */
 export function usePendingTransfers(treasuryId?: string) {
