@@ -51,6 +51,7 @@ export function PurchaseArticleSearch({
   );
   const isUndecided = openPlan === null && switchesError === null && warehouseId !== null;
   const names = [entry.opened.supplier.name, warehouse].map((name) => name && <Name key={name}>{name}</Name>);
+  const family = families.labelOf(adding?.category);
 
   return (
     <>
@@ -86,7 +87,7 @@ export function PurchaseArticleSearch({
           key={adding.id}
           entry={entry}
           product={adding}
-          subtitle={<SheetSubtitle parts={[<span key="family">{families.labelOf(adding.category)}</span>, ...names]} />}
+          subtitle={<SheetSubtitle parts={[family && <span key="family">{family}</span>, ...names]} />}
           stock={stocks ? stockIn(stocks, adding) : undefined}
           canEditPrice={canEditPrice}
           onClose={() => setAdding(undefined)}
