@@ -111,11 +111,13 @@ test('bottles and crates are counted out and back, those still out first', () =>
       {},
       { lines: [packaging(30, { ...small, unitPrice: 900 }), packaging(1, {}), { quantity: 4, ...small }] },
     ),
+    creditNote({}, { lines: [packaging(2, { bottleId: 'B3', designation: '50 cl' })] }),
   ];
   const counts = slipPackagingAggregates({ documents }).map((item) => Object.values(item).join(' '));
   expect(counts).toEqual([
     'B1 bottle 65 cl 0 12 0 12 0',
     'K1 crate Casier 0.7 3 0 3 2.1',
     'B2 bottle 33 cl 500 24 30 -6 -3000',
+    'B3 bottle 50 cl 0 0 2 -2 0',
   ]);
 });

@@ -202,17 +202,11 @@ function methodTags({ method }: SlipDocument): LedgerTag[] {
 
 function returnableOf(line: SlipLine) {
   const { bottleId, bottle, crateId, crate } = line;
-  const unitPrice = toNumber(line.unitPrice ?? (bottleId ? bottle : crate)?.unitPrice);
-  if (bottleId) {
-    return {
-      itemId: bottleId,
-      itemType: 'bottle',
-      designation: bottle?.designation || 'Bouteille',
-      unitPrice,
-    } as const;
-  }
-  if (crateId) {
-    return { itemId: crateId, itemType: 'crate', designation: crate?.designation || 'Casier', unitPrice } as const;
-  }
+  const record = bottleId ? bottle : crate;
+  const unitPrice = toNumber(line.unitPrice ?? record?.unitPrice);
+  // What was returned on a phone has its name on the line only.
+  const name = record?.designation || line.designation;
+  if (bottleId) return { itemId: bottleId, itemType: 'bottle', designation: name || 'Bouteille', unitPrice } as const;
+  if (crateId) return { itemId: crateId, itemType: 'crate', designation: name || 'Casier', unitPrice } as const;
   return undefined;
 }
