@@ -75,7 +75,8 @@ const withAll = (day: Calendar['day']): DeliveryNote => {
   );
   const [goods, ...deposits] = whole.lines;
   const returned = { ...deposits[1]!, quantity: 1, totalPrice: 8_000 };
-  return { ...whole, lines: [{ ...goods!, discount: 5 }, ...deposits], returns: [returned] };
+  const totalAmount = whole.totalAmount - whole.discount! - whole.returnsTotal!;
+  return { ...whole, totalAmount, lines: [{ ...goods!, discount: 5 }, ...deposits], returns: [returned] };
 };
 
 function note(
