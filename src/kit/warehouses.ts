@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { apiRequest } from '../link/apiRequest';
-import { currentUser, getWarehouseId, setWarehouseId, signInNumber } from '../link/session';
+import { currentUser, getWarehouseId, leaveWarehouse, setWarehouseId, signInNumber } from '../link/session';
 import { shareRunning } from '../link/shareRunning';
 import { pageCache, restartApplication } from './reads/caches';
 import { listOf } from './reads/reads';
@@ -121,6 +121,6 @@ export async function forgetDeletedWarehouse(): Promise<boolean> {
 /** The application starts again, so that no page keeps anything of the former warehouse, and asks for another one. */
 function changeWarehouse(): void {
   if (!peutChangerEntrepot()) return;
-  setWarehouseId(null);
+  leaveWarehouse();
   restartApplication();
 }

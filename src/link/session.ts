@@ -55,7 +55,7 @@ export function tokenAge(): number {
 /** The next pairing may lead to another business: the warehouse for the next sign-in goes with this one. */
 export function setPairingToken(token?: string | null): void {
   store(STORAGE_KEYS.pairing, token);
-  safely(() => platform.local.remove(STORAGE_KEYS.lastWarehouse));
+  forgetLastWarehouse();
 }
 
 /**
@@ -89,15 +89,23 @@ export function openSession(user: MobileUser, token: string, refreshToken?: stri
   setRefreshToken(refreshToken);
   noterHeureJeton();
   setCurrentUser(user);
-  safely(() => {
-    const { userId, warehouseId } = JSON.parse(platform.local.read(STORAGE_KEYS.lastWarehouse) ?? '{}');
-    const allowed = user.warehouseIds.length === 0 || user.warehouseIds.includes(warehouseId);
-    if (userId === user.id && typeof warehouseId === 'string' && allowed) setWarehouseId(warehouseId);
-  });
+  const warehouseId = lastWarehouse(user);
+  if (warehouseId) setWarehouseId(warehouseId);
   // The memory serves the very next sign-in only, whoever signs in.
-  safely(() => platform.local.remove(STORAGE_KEYS.lastWarehouse));
+  forgetLastWarehouse();
   clearLogoutReason();
 }
+
+/** The warehouse that the user left last, if he may still work there. */
+export function lastWarehouse(user: MobileUser): string | undefined {
+  return safely(() => {
+    const { userId, warehouseId } = JSON.parse(platform.local.read(STORAGE_KEYS.lastWarehouse) ?? '{}');
+    const allowed = user.warehouseIds.length === 0 || user.warehouseIds.includes(warehouseId);
+    return userId === user.id && typeof warehouseId === 'string' && allowed ? warehouseId : undefined;
+  });
+}
+
+const forgetLastWarehouse = () => safely(() => platform.local.remove(STORAGE_KEYS.lastWarehouse));
 
 /** Searches, filters and tabs outlive a sign-out for the same user only. */
 function forgetPagesOfOthers(userId: string): void {
@@ -136,16 +144,24 @@ export function modeleTelephone(): { modele?: string } {
   return modele.length >= 2 && modele.toLowerCase() !== 'wv' ? { modele } : {};
 }
 
-/** Ends the sign-in. The pairing, the link settings and the warehouse for the next sign-in stay. */
-export function clearSession(): void {
+/** To sign out or to choose another one. The phone remembers it for `lastWarehouse`. */
+export function leaveWarehouse(): void {
   const user = currentUser();
   const warehouseId = getWarehouseId();
-  formerUserId = user?.id ?? formerUserId;
   if (user && warehouseId) {
     safely(() => platform.local.write(STORAGE_KEYS.lastWarehouse, JSON.stringify({ userId: user.id, warehouseId })));
   }
-  for (const key of [STORAGE_KEYS.token, STORAGE_KEYS.user, STORAGE_KEYS.warehouse, STORAGE_KEYS.refreshToken])
-    platform.local.remove(key);
+  setWarehouseId(null);
+}
+
+/** Ends the sign-in. The pairing, the link settings and the warehouse for the next sign-in stay. */
+export function clearSession(): void {
+  const user = currentUser();
+  formerUserId = user?.id ?? formerUserId;
+  // Whoever was choosing another one is asked again.
+  if (user && !getWarehouseId()) forgetLastWarehouse();
+  leaveWarehouse();
+  for (const key of [STORAGE_KEYS.token, STORAGE_KEYS.user, STORAGE_KEYS.refreshToken]) platform.local.remove(key);
   safely(() => platform.local.remove(STORAGE_KEYS.tokenTime));
   safely(() => platform.emit('zuvi.session.cleared'));
 }

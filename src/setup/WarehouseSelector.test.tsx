@@ -8,6 +8,7 @@ import { late } from '../../tests/support/serverAnswers';
 import { createWifiPhone } from '../../tests/support/wifi';
 import { ConfirmProvider } from '../kit/sheets/ConfirmProvider';
 import { installPlatform } from '../link/platform';
+import { leaveWarehouse } from '../link/session';
 import { changerEtatWifi } from '../link/wifi/etatWifi';
 import { WarehouseSelector } from './WarehouseSelector';
 
@@ -103,4 +104,17 @@ test('a failed read says why, and starts again when the link is back', async () 
   );
   await act(async () => changerEtatWifi('ok'));
   expect(names()).toHaveLength(3);
+});
+
+test('whoever has left his warehouse for another one can go on there when the list cannot be read', async () => {
+  // An administrator works everywhere, whatever his list says.
+  const user = { id: 'U1', role: 'admin', warehouseIds: ['3'] };
+  phone.local.set('zuvi.mobile.user', JSON.stringify(user));
+  phone.local.set(CHOSEN, '7');
+  leaveWarehouse();
+  apiRequest.mockRejectedValueOnce(new Error('Lien coupé'));
+  await open(user);
+  expect(phone.local.has(CHOSEN)).toBe(false);
+  await act(async () => document.querySelector<HTMLElement>('.warehouses > .button')!.click());
+  expect([phone.local.get(CHOSEN), onSelected.mock.calls.length]).toEqual(['7', 1]);
 });

@@ -1,6 +1,7 @@
-import { IconButton } from '../kit/Button';
+import { Button, IconButton } from '../kit/Button';
 import { EmptyState } from '../kit/EmptyState';
 import { onTap } from '../kit/gestures';
+import { BACK } from '../kit/homonyms';
 import { Icon } from '../kit/icons';
 import { Name } from '../kit/Num';
 import { messageErreurAvecConseil } from '../kit/reads/erreurLecture';
@@ -27,7 +28,7 @@ export function WarehouseSelector({ onSelected }: { onSelected: () => void }) {
 }
 
 function Choice({ name, onSelected }: { name: string; onSelected: () => void }) {
-  const { warehouses, failure, retry, chosen, choose } = useWarehouseChoice(onSelected);
+  const { warehouses, failure, retry, chosen, choose, goBack } = useWarehouseChoice(onSelected);
   return (
     <main className="page">
       <header className="header">
@@ -55,6 +56,12 @@ function Choice({ name, onSelected }: { name: string; onSelected: () => void }) 
             message={messageErreurAvecConseil(failure, 'Vérifiez la connexion, puis réessayez.')}
             action={{ label: 'Réessayer', onClick: retry }}
           />
+        )}
+        {/* He came to change his warehouse, and can choose no other one: he may go on where he was. */}
+        {failure !== null && goBack && (
+          <Button look="outline" onClick={goBack}>
+            {BACK}
+          </Button>
         )}
         {warehouses?.length === 0 && (
           <EmptyState

@@ -6,7 +6,7 @@ import { useRead } from '../kit/reads/useRead';
 import { useLatest } from '../kit/useLatest';
 import { allowedWarehouseIds, readWarehouses, type Warehouse } from '../kit/warehouses';
 import { platform } from '../link/platform';
-import { setWarehouseId } from '../link/session';
+import { currentUser, lastWarehouse, setWarehouseId } from '../link/session';
 
 /** The warehouses among which a user chooses, by name. `allowed` null places no restriction. */
 function selectableWarehouses(warehouses: Warehouse[], allowed: string[] | null): Warehouse[] {
@@ -40,5 +40,11 @@ export function useWarehouseChoice(onSelected: () => void) {
     return platform.after(visibleMs, () => proceed.current());
   }, [selected, visibleMs, proceed]);
 
-  return { warehouses: data, failure, retry: refresh, chosen, choose };
+  const user = currentUser();
+  const left = user && lastWarehouse({ ...user, warehouseIds: allowedWarehouseIds() ?? [] });
+  const goBack = () => {
+    setWarehouseId(left);
+    onSelected();
+  };
+  return { warehouses: data, failure, retry: refresh, chosen, choose, goBack: left ? goBack : undefined };
 }

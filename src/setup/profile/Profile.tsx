@@ -7,7 +7,7 @@ import { PageHeader } from '../../kit/PageHeader';
 import { clearCaches } from '../../kit/reads/caches';
 import { readWarehouses, useWarehouse, type Warehouse } from '../../kit/warehouses';
 import { isRelayConnected, lireCodeServeur, onRelayConnectionChange } from '../../link/relay/relay';
-import { clearSession, currentUser, type MobileUser, setWarehouseId } from '../../link/session';
+import { clearSession, currentUser, leaveWarehouse, type MobileUser } from '../../link/session';
 import { pontLanPresent } from '../../link/wifi/pontLan';
 import { can, isAdmin } from '../../shell/rights';
 import { ConnexionServeurCard, libelleApplication, versionApplication } from '../ConnexionServeur';
@@ -47,7 +47,7 @@ export function Profile({ onLogout }: { onLogout: () => void }) {
           className="card card--row tap"
           onClick={(e) => {
             tapFeedback(e, 20);
-            setWarehouseId(null);
+            leaveWarehouse();
             // The pages must not show what they kept of the former warehouse.
             clearCaches('otherServer');
             onLogout();
