@@ -5,7 +5,7 @@ import { nameOrder } from '../kit/lists/nameOrder';
 import { UNREADABLE_ANSWER } from '../kit/reads/erreurLecture';
 import { listOf } from '../kit/reads/reads';
 import { recordsOf, withTexts } from '../kit/reads/recordValues';
-import { readWarehouses, type Warehouse } from '../kit/warehouses';
+import { knownWarehouses, readWarehouses, type Warehouse } from '../kit/warehouses';
 import { apiRequest } from '../link/apiRequest';
 import { platform } from '../link/platform';
 import type { PricingCategory } from '../products/productRecord';
@@ -29,7 +29,8 @@ export const NO_CHOICES: ClientChoices = { warehouses: [], zones: [], categories
 /** Without deleted rows. Never fails: of what cannot be read there is nothing to choose. */
 export async function readClientChoices(): Promise<ClientChoices> {
   const [warehouses, zones, categories] = await Promise.all([
-    presentRows(readWarehouses()),
+    // A collector sees the customers of his warehouses: without these, he would be told that there are none.
+    presentRows(readWarehouses().catch(knownWarehouses)),
     presentRows(apiRequest<DeliveryZone[]>('/delivery_zones')),
     presentRows(apiRequest<PricingCategory[]>('/pricing_categories')),
   ]);

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import type { Client } from '../client-records/clientRecord';
 import { saveClientsDirectory } from '../client-records/clientsDirectory';
+import { useReloadOnReconnect } from '../kit/online';
 import { useRead } from '../kit/reads/useRead';
 import { useSearchState } from '../kit/sessionState';
 import { platform } from '../link/platform';
@@ -50,6 +51,8 @@ export function useClientsList(warehouseId: string | null) {
   const { data: clients } = read;
   const view = choices.data ?? initialView;
   const { seenWarehouses } = view;
+  // Without a warehouse he would see no customer: those that were not read come with the link.
+  useReloadOnReconnect(seenWarehouses?.length === 0, refreshChoices);
   const filtered = useMemo(
     () => filterClients(clients ?? [], { filters, warehouseId, seenWarehouses }),
     [clients, filters, warehouseId, seenWarehouses],

@@ -41,9 +41,12 @@ export interface WarehouseState {
 const warehouses = pageCache<Warehouse[]>('entrepots', 'otherServer');
 const NONE: Warehouse[] = [];
 
+/** As they were read last, for whoever cannot read them now. */
+export const knownWarehouses = (): Warehouse[] => warehouses.read() ?? NONE;
+
 export function useWarehouse(): WarehouseState {
   const [warehouseId] = useState(activeWarehouse);
-  const [allWarehouses, setAllWarehouses] = useState(() => warehouses.read() ?? NONE);
+  const [allWarehouses, setAllWarehouses] = useState(knownWarehouses);
 
   useEffect(() => {
     // It may have come since this was drawn.
