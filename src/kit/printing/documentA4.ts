@@ -63,6 +63,7 @@ body{margin:0;color:#111;font:${base}/1.35 Arial,sans-serif;-webkit-print-color-
 .title{font-size:${title};font-weight:700}
 .small{font-size:${small}}
 table{width:100%;border-collapse:collapse}
+h2{break-after:avoid}
 thead{display:table-header-group}
 tr{break-inside:avoid}
 th{padding:1.2mm;border-bottom:1px solid #c8102e;background:#f1f2f5;font-size:${small};text-align:start}
