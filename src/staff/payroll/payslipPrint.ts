@@ -205,7 +205,8 @@ p{margin:2mm 0 0}
 .gain{color:#15803d}
 .loss{color:#b91c1c}
 .empty{margin:0;text-align:start}
-footer{break-inside:avoid}
+section:last-of-type,footer{break-inside:avoid}
+section:last-of-type~*{break-before:avoid}
 .signatures{display:flex;gap:10mm;margin-top:14mm;text-align:center}
 .signatures>*{flex:1;border-top:1px solid #111;padding-top:1mm}
 `;
