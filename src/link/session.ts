@@ -35,7 +35,13 @@ export function withTexts(user: MobileUser): MobileUser {
 export const setCurrentUser = (user: MobileUser) => platform.local.write(STORAGE_KEYS.user, JSON.stringify(user));
 
 export const getWarehouseId = () => platform.local.read(STORAGE_KEYS.warehouse);
-export const setWarehouseId = (id?: string | null) => store(STORAGE_KEYS.warehouse, id);
+
+export function setWarehouseId(id?: string | null): void {
+  store(STORAGE_KEYS.warehouse, id);
+  // Whoever has a warehouse again needs no way back to the one before.
+  if (id) forgetLastWarehouse();
+}
+
 export const getAuthToken = () => platform.local.read(STORAGE_KEYS.token);
 export const setAuthToken = (token: string) => platform.local.write(STORAGE_KEYS.token, token);
 export const getRefreshToken = () => platform.local.read(STORAGE_KEYS.refreshToken);
@@ -144,7 +150,7 @@ export function modeleTelephone(): { modele?: string } {
   return modele.length >= 2 && modele.toLowerCase() !== 'wv' ? { modele } : {};
 }
 
-/** To sign out or to choose another one. The phone remembers it for `lastWarehouse`. */
+/** To sign out or to choose another warehouse. The phone remembers this one for `lastWarehouse`. */
 export function leaveWarehouse(): void {
   const user = currentUser();
   const warehouseId = getWarehouseId();
@@ -158,7 +164,7 @@ export function leaveWarehouse(): void {
 export function clearSession(): void {
   const user = currentUser();
   formerUserId = user?.id ?? formerUserId;
-  // Whoever was choosing another one is asked again.
+  // Whoever was choosing another warehouse is asked again.
   if (user && !getWarehouseId()) forgetLastWarehouse();
   leaveWarehouse();
   for (const key of [STORAGE_KEYS.token, STORAGE_KEYS.user, STORAGE_KEYS.refreshToken]) platform.local.remove(key);

@@ -117,4 +117,6 @@ test('whoever has left his warehouse for another one can go on there when the li
   expect(phone.local.has(CHOSEN)).toBe(false);
   await act(async () => document.querySelector<HTMLElement>('.warehouses > .button')!.click());
   expect([phone.local.get(CHOSEN), onSelected.mock.calls.length]).toEqual(['7', 1]);
+  // Should the office delete it, nothing leads back there.
+  expect(phone.local.has('zuvi.mobile.lastWarehouse')).toBe(false);
 });
