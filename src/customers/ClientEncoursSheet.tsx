@@ -179,7 +179,7 @@ function CeilingGauge({ label, outstanding, ceiling, exceeded, accent, isCount =
       </div>
       <div className="gauge__fill">
         <span className="gauge__bar">
-          <span className={`gauge__level gauge__level--${level}`} style={{ width: `${Math.max(0, fill)}%` }} />
+          <span className={`gauge__level gauge__level--${level}`} style={{ width: `${fill}%` }} />
         </span>
         <Num>{Math.round(fill)}%</Num>
       </div>

@@ -51,7 +51,7 @@ interface EncoursBreakdownTotals {
 }
 
 export interface GaugeFigures {
-  /** In percent, at most 100. */
+  /** In percent, from 0 to 100. */
   fill: number;
   level: 'normal' | 'high' | 'full';
   available: number;
@@ -61,7 +61,7 @@ export interface GaugeFigures {
 /** The figures of one gauge: of amounts, or of counted slips. */
 export function gaugeFigures(outstanding: number, ceiling: number): GaugeFigures {
   const share = ceiling > 0 ? (outstanding * 100) / ceiling : outstanding > 0 ? 100 : 0;
-  const fill = Math.min(100, share);
+  const fill = Math.max(0, Math.min(100, share));
   return {
     fill,
     level: fill > 90 ? 'full' : fill > 70 ? 'high' : 'normal',

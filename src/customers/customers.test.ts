@@ -135,6 +135,7 @@ test.each([
   [90.1, 100, 90, 'full', 9.9, 0],
   [10, 5, 100, 'full', 0, 5],
   [0, 0, 0, 'normal', 0, 0],
+  [-30, 100, 0, 'normal', 130, 0],
   [5_000, 0, 100, 'full', 0, 5_000],
   [0.1 + 0.2, 0.3, 100, 'full', 0, 0],
 ])('a gauge of %s to %s: %s %%, %s', (outstanding, ceiling, percent, level, available, excess) => {
