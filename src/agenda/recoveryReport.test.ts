@@ -27,7 +27,9 @@ test('a day of collecting: refunds lower it, and an advance on a salary does not
     documentId: 'ADV-103',
     date: NOW.toISOString(),
   };
-  const movements = paymentMovements([...ofTreasury('treasury_movements'), ofOffice], localDayKey(NOW));
+  const takenBack = { ...ofOffice, type: 'in', documentId: 'PAY_1', deletedAt: NOW.toISOString() };
+  const entered = [...ofTreasury('treasury_movements'), ofOffice, takenBack];
+  const movements = paymentMovements(entered, localDayKey(NOW));
   const collections = collectionTotals(collectionEntries(movements, ofTreasury('payments')));
   const figures = computeRecoveryFigures(125_000, collections.collectedToday);
   expect(figures).toEqual({ target: 243_000, remaining: 125_000, rate: 49 });
