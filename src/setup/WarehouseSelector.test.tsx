@@ -117,6 +117,6 @@ test('whoever has left his warehouse for another one can go on there when the li
   expect(phone.local.has(CHOSEN)).toBe(false);
   await act(async () => document.querySelector<HTMLElement>('.warehouses > .button')!.click());
   expect([phone.local.get(CHOSEN), onSelected.mock.calls.length]).toEqual(['7', 1]);
-  // Should the office delete it, nothing leads back there.
+  // The way back ends with it: the office may delete this warehouse later.
   expect(phone.local.has('zuvi.mobile.lastWarehouse')).toBe(false);
 });
