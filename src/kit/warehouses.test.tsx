@@ -79,6 +79,8 @@ describe('the active warehouse', () => {
     window.location.hash = '#/clients/12';
     await act(async () => (bar() as HTMLButtonElement).click());
     expect(reload).toHaveBeenCalledOnce();
+    // The first page is drawn before the reload comes: it must not choose for him.
+    await act(async () => root.render(<Page key="first" />));
     expect([window.location.hash, phone.local.has('zuvi.mobile.warehouseId')]).toEqual(['#/', false]);
   });
 });

@@ -92,12 +92,15 @@ export function nomEntrepot(id: string | null | undefined): string {
   return warehouses.read()?.find((warehouse) => String(warehouse.id) === String(id))?.name || String(id);
 }
 
-/** The stored warehouse, or the first allowed one, stored in its place. */
+/**
+ * The stored warehouse, or the first allowed one, stored in its place. Where none is stored, the user is about to choose:
+ * a page can still be drawn before the application starts again for it.
+ */
 function activeWarehouse(): string | null {
   const stored = getWarehouseId();
   const allowed = allowedWarehouseIds();
   if (!allowed || (stored && allowed.includes(stored))) return stored;
-  setWarehouseId(allowed[0]);
+  if (stored) setWarehouseId(allowed[0]);
   return allowed[0] ?? null;
 }
 
